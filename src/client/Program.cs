@@ -1,0 +1,4 @@
+using Kovra.Engine;
+
+using var world = new World();
+Log.Info("Kovra has no window yet.");

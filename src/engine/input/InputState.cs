@@ -1,0 +1,162 @@
+using System.Numerics;
+
+namespace Kovra.Engine;
+
+public enum TouchPhase { Began, Moved, Stationary, Ended, Canceled }
+
+/// <summary>One finger on the screen. Pixels from the lower left corner.</summary>
+public readonly record struct Touch(int FingerId, Vector2 Position, Vector2 Delta, TouchPhase Phase);
+
+/// <summary>
+/// What the user's hands do, as it stands in this frame. A window, the pilot and tests feed it through the same calls;
+/// what is fed counts from the next frame on, and a key pressed and released between two frames still went down.
+/// </summary>
+public sealed class InputState
+{
+    private const int KeyCount = 512;
+    private const int MouseButtons = 5;
+
+    private readonly Buttons _keys = new(KeyCount);
+    private readonly Buttons _mouse = new(MouseButtons);
+    private readonly List<Touch> _touches = [];
+    private readonly List<Touch> _touchesToCome = [];
+    private Vector2 _mouseToCome, _movementToCome, _wheelToCome;
+    private string _textToCome = "";
+
+    public bool IsHeld(Key key) => _keys.Held((int)key);
+    public bool WentDown(Key key) => _keys.WentDown((int)key);
+    public bool WentUp(Key key) => _keys.WentUp((int)key);
+
+    /// <summary>0 left, 1 right, 2 middle.</summary>
+    public bool IsMouseHeld(int button) => _mouse.Held(button);
+    public bool MouseWentDown(int button) => _mouse.WentDown(button);
+    public bool MouseWentUp(int button) => _mouse.WentUp(button);
+
+    /// <summary>Pixels from the lower left corner of the window.</summary>
+    public Vector2 MousePosition { get; private set; }
+
+    /// <summary>Movement since the last frame; goes on while the cursor is locked.</summary>
+    public Vector2 MouseMovement { get; private set; }
+
+    /// <summary>Notches since the last frame; y is positive away from the user.</summary>
+    public Vector2 Wheel { get; private set; }
+
+    /// <summary>What was typed since the last frame, after the keyboard layout and the system's input method.</summary>
+    public string Text { get; private set; } = "";
+
+    /// <summary>Fingers in the order in which they came down. A lifted one shows once more, as ended.</summary>
+    public IReadOnlyList<Touch> Touches => _touches;
+
+    public bool HasFocus { get; private set; } = true;
+
+    // ---- fed from outside ----
+
+    public void FeedKey(Key key, bool down) => _keys.Feed((int)key, down);
+    public void FeedMouseButton(int button, bool down) => _mouse.Feed(button, down);
+    public void FeedWheel(Vector2 notches) => _wheelToCome += notches;
+    public void FeedText(string text) => _textToCome += text;
+
+    public void FeedMouse(Vector2 position, Vector2 movement)
+    {
+        _mouseToCome = position;
+        _movementToCome += movement;
+    }
+
+    public void FeedTouch(int finger, Vector2 position, TouchPhase phase)
+    {
+        var known = _touchesToCome.FindIndex(touch => touch.FingerId == finger);
+        if (known < 0)
+        {
+            if (phase == TouchPhase.Began) _touchesToCome.Add(new Touch(finger, position, default, phase));
+            return;
+        }
+        var before = _touchesToCome[known];
+        // A finger that came and moved within one frame has begun; its movement is told in the next.
+        if (before.Phase == TouchPhase.Began && phase == TouchPhase.Moved) phase = TouchPhase.Began;
+        _touchesToCome[known] = new Touch(finger, position, before.Delta + position - before.Position, phase);
+    }
+
+    /// <summary>Without focus no release would arrive, so everything held is let go.</summary>
+    public void FeedFocus(bool focused)
+    {
+        HasFocus = focused;
+        if (focused) return;
+        _keys.ReleaseAll();
+        _mouse.ReleaseAll();
+    }
+
+    /// <summary>Called by the loop once a frame, before anything asks.</summary>
+    public void BeginFrame()
+    {
+        _keys.BeginFrame();
+        _mouse.BeginFrame();
+        (MousePosition, MouseMovement, Wheel, Text) = (_mouseToCome, _movementToCome, _wheelToCome, _textToCome);
+        (_movementToCome, _wheelToCome, _textToCome) = (default, default, "");
+
+        _touches.Clear();
+        _touches.AddRange(_touchesToCome);
+        for (var i = _touchesToCome.Count - 1; i >= 0; i--)
+        {
+            var touch = _touchesToCome[i];
+            if (touch.Phase is TouchPhase.Ended or TouchPhase.Canceled) _touchesToCome.RemoveAt(i);
+            else _touchesToCome[i] = touch with { Delta = default, Phase = TouchPhase.Stationary };
+        }
+    }
+
+    private sealed class Buttons(int count)
+    {
+        private readonly bool[] _isDown = new bool[count];
+        private readonly bool[] _held = new bool[count];
+        private readonly bool[] _wentDown = new bool[count];
+        private readonly bool[] _wentUp = new bool[count];
+        private readonly List<(int Button, bool Down)> _toCome = [];
+
+        public bool Held(int button) => button >= 0 && button < count && _held[button];
+        public bool WentDown(int button) => button >= 0 && button < count && _wentDown[button];
+        public bool WentUp(int button) => button >= 0 && button < count && _wentUp[button];
+
+        public void Feed(int button, bool down)
+        {
+            // Holding a key makes the system repeat it; only the first one is a press.
+            if (button <= 0 && count == KeyCount || button < 0 || button >= count || _isDown[button] == down) return;
+            _isDown[button] = down;
+            _toCome.Add((button, down));
+        }
+
+        public void ReleaseAll()
+        {
+            for (var button = 0; button < count; button++) Feed(button, false);
+        }
+
+        public void BeginFrame()
+        {
+            Array.Clear(_wentDown);
+            Array.Clear(_wentUp);
+            foreach (var (button, down) in _toCome)
+            {
+                if (down) _wentDown[button] = true;
+                else _wentUp[button] = true;
+            }
+            _toCome.Clear();
+            // Pressed and released between two frames counts as held for this one.
+            for (var button = 0; button < count; button++) _held[button] = _isDown[button] || _wentDown[button];
+        }
+    }
+}
+
+/// <summary>The input of the current world, in short.</summary>
+public static class Input
+{
+    public static InputState State => World.Current.Input;
+
+    public static bool IsHeld(Key key) => State.IsHeld(key);
+    public static bool WentDown(Key key) => State.WentDown(key);
+    public static bool WentUp(Key key) => State.WentUp(key);
+    public static bool IsMouseHeld(int button) => State.IsMouseHeld(button);
+    public static bool MouseWentDown(int button) => State.MouseWentDown(button);
+    public static bool MouseWentUp(int button) => State.MouseWentUp(button);
+    public static Vector2 MousePosition => State.MousePosition;
+    public static Vector2 MouseMovement => State.MouseMovement;
+    public static Vector2 Wheel => State.Wheel;
+    public static IReadOnlyList<Touch> Touches => State.Touches;
+}

@@ -1,0 +1,54 @@
+using System.Text;
+
+namespace Kovra.Engine;
+
+public enum LogLevel { Information, Warning, Error }
+
+/// <summary>
+/// The program's log, from any thread. Text from outside may hold anything: line breaks and control characters in it
+/// are written as visible signs, so that no sender can fake a line or steer a terminal.
+/// </summary>
+public static class Log
+{
+    private static readonly Lock Gate = new();
+    private static readonly TextWriter Console = new StreamWriter(System.Console.OpenStandardError(), new UTF8Encoding(false)) { AutoFlush = true };
+
+    /// <summary>Told of every line, on the thread that logs it.</summary>
+    public static event Action<LogLevel, string>? Written;
+
+    public static void Info(string text) => Write(LogLevel.Information, text);
+    public static void Warning(string text) => Write(LogLevel.Warning, text);
+    public static void Error(string text) => Write(LogLevel.Error, text);
+
+    private static void Write(LogLevel level, string text)
+    {
+        text = MakeVisible(text);
+        var line = $"{DateTime.Now:HH:mm:ss.fff} {level switch { LogLevel.Error => "ERROR ", LogLevel.Warning => "warn  ", _ => "" }}{text}";
+        lock (Gate) Console.WriteLine(line);
+        Written?.Invoke(level, text);
+    }
+
+    /// <summary>Line breaks stay only where the rest of the text is indented, as in the trace of a failure.</summary>
+    public static string MakeVisible(string text)
+    {
+        var clean = true;
+        foreach (var letter in text)
+            if (IsControl(letter)) { clean = false; break; }
+        if (clean) return text;
+
+        var result = new StringBuilder(text.Length + 8);
+        for (var i = 0; i < text.Length; i++)
+        {
+            var letter = text[i];
+            if (letter == '\r' && i + 1 < text.Length && text[i + 1] == '\n') continue;
+            if (letter == '\n') result.Append("\n    ");
+            else if (letter == '\t') result.Append(letter);
+            else if (IsControl(letter)) result.Append($"\\u{(int)letter:x4}");
+            else result.Append(letter);
+        }
+        return result.ToString();
+    }
+
+    // Besides the control characters proper: the signs that reorder text on a screen.
+    private static bool IsControl(char letter) => char.IsControl(letter) || letter is >= '\u202a' and <= '\u202e' or >= '\u2066' and <= '\u2069' or '\u2028' or '\u2029';
+}

@@ -1,0 +1,74 @@
+using System.Numerics;
+
+namespace Kovra.Engine;
+
+/// <summary>How a vertex hangs on up to four bones. The weights add up to 1.</summary>
+public record struct BoneWeights(int Bone0, int Bone1, int Bone2, int Bone3, Vector4 Weights);
+
+/// <summary>A named way to move the vertices, such as "mouthOpen". Fully applied at weight 100.</summary>
+public sealed record BlendShape(string Name, Vector3[] PositionOffsets, Vector3[]? NormalOffsets = null);
+
+/// <summary>
+/// Triangles as plain data; the drawing side keeps its own copy on the graphics device. Change the arrays as you like,
+/// then call <see cref="MarkChanged"/>. A triangle (a, b, c) faces along cross(b - a, c - a).
+/// </summary>
+public sealed class Mesh : Asset
+{
+    public Vector3[] Positions { get; set; } = [];
+
+    /// <summary>One for each position, or none at all. The same holds for the other arrays.</summary>
+    public Vector3[] Normals { get; set; } = [];
+    public Vector4[] Tangents { get; set; } = [];
+
+    /// <summary>(0, 0) is the lower left corner of the picture.</summary>
+    public Vector2[] TextureCoordinates { get; set; } = [];
+    public Color[] Colors { get; set; } = [];
+
+    /// <summary>Three indices for each triangle; one list for each material of the renderer.</summary>
+    public int[][] Triangles { get; set; } = [];
+
+    public BoneWeights[] BoneWeights { get; set; } = [];
+
+    /// <summary>Takes a vertex from the mesh into the space of each bone, as they stood when the mesh was bound.</summary>
+    public Matrix4x4[] BindPoses { get; set; } = [];
+    public BlendShape[] BlendShapes { get; set; } = [];
+
+    public Bounds Bounds { get; set; }
+
+    /// <summary>Grows with each change, so that copies elsewhere know when they are old.</summary>
+    public int Version { get; private set; }
+
+    public void MarkChanged() => Version++;
+
+    /// <summary>-1 when the mesh has no shape of exactly this name.</summary>
+    public int FindBlendShape(string name) => Array.FindIndex(BlendShapes, shape => shape.Name == name);
+
+    public void RecalculateBounds()
+    {
+        if (Positions.Length == 0)
+        {
+            Bounds = default;
+            return;
+        }
+        var (min, max) = (Positions[0], Positions[0]);
+        foreach (var position in Positions) (min, max) = (Vector3.Min(min, position), Vector3.Max(max, position));
+        Bounds = Bounds.Between(min, max);
+    }
+
+    /// <summary>Each normal becomes the mean of the faces around the vertex, larger faces counting for more.</summary>
+    public void RecalculateNormals()
+    {
+        var normals = new Vector3[Positions.Length];
+        foreach (var triangles in Triangles)
+            for (var i = 0; i + 2 < triangles.Length; i += 3)
+            {
+                var (a, b, c) = (triangles[i], triangles[i + 1], triangles[i + 2]);
+                var face = Vector3.Cross(Positions[b] - Positions[a], Positions[c] - Positions[a]);
+                normals[a] += face;
+                normals[b] += face;
+                normals[c] += face;
+            }
+        for (var i = 0; i < normals.Length; i++) normals[i] = normals[i].LengthSquared() > 0 ? Vector3.Normalize(normals[i]) : Vector3.UnitY;
+        Normals = normals;
+    }
+}

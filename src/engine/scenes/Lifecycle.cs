@@ -1,0 +1,219 @@
+namespace Kovra.Engine;
+
+/// <summary>
+/// Takes components through their life: created, enabled, started, disabled, destroyed. A step that fails is logged
+/// with its component, and the next one still runs.
+/// </summary>
+internal sealed class Lifecycle(World world)
+{
+    private readonly List<Component> _toStart = [];
+    private readonly List<Component> _starting = [];
+    private readonly List<EngineObject> _doomed = [];
+    private readonly List<(EngineObject Thing, double Due)> _delayed = [];
+    private readonly Stack<List<Component>> _spareLists = new();
+    private List<Component>? _held;
+
+    /// <summary>
+    /// Everything made inside exists as a whole before the first created step runs; then the steps run by order number.
+    /// </summary>
+    public void MakeTogether(Action make)
+    {
+        if (_held != null)
+        {
+            make();
+            return;
+        }
+        var held = _held = TakeList();
+        try { make(); }
+        finally
+        {
+            _held = null;
+            RefreshInOrder(held);
+        }
+    }
+
+    public void ActivityChanged(SceneObject thing)
+    {
+        var active = thing.ActiveSelf && !thing.IsDestroyed && (thing.Transform.Parent?.SceneObject.ActiveInTree ?? true);
+        if (active == thing.ActiveInTree) return;
+        var changed = TakeList();
+        Switch(thing, active, changed);
+        if (!active)
+            foreach (var component in changed) world.Routines.StopAll(component);
+        RefreshInOrder(changed);
+    }
+
+    /// <summary>Runs whatever steps the component's present switches call for.</summary>
+    public void Refresh(Component component)
+    {
+        if (component.IsDestroyed) return;
+        var active = component.SceneObject.ActiveInTree;
+        if (active && !component.IsCreated)
+        {
+            if (_held != null)
+            {
+                _held.Add(component);
+                return;
+            }
+            component.IsCreated = true;
+            Run(component, "created", static component => component.RunCreated());
+        }
+        if (!component.IsCreated || component.IsDestroyed) return;
+
+        // Read again: the created step may have switched the component or its object off.
+        var live = component.SceneObject.ActiveInTree && component.Enabled;
+        if (live == component.IsLive) return;
+        component.IsLive = live;
+        if (live)
+        {
+            Run(component, "enabled", static component => component.RunEnabled());
+            if (!component.IsLive || !component.Kind.HasSteps) return;
+            if (component.IsStarted) world.Ticks.Join(component);
+            else _toStart.Add(component);
+        }
+        else
+        {
+            world.Ticks.Leave(component);
+            Run(component, "disabled", static component => component.RunDisabled());
+        }
+    }
+
+    /// <summary>Starts what has become live since the last time. What they bring to life starts next time.</summary>
+    public void StartWaiting()
+    {
+        if (_toStart.Count == 0) return;
+        _starting.AddRange(_toStart);
+        _toStart.Clear();
+        SortByOrder(_starting);
+        for (var i = 0; i < _starting.Count; i++)
+        {
+            var component = _starting[i];
+            if (!component.IsLive || component.IsStarted || component.IsMarked || component.SceneObject.IsDoomed) continue;
+            component.IsStarted = true;
+            if (component.Kind.Starts) Run(component, "started", static component => component.RunStarted());
+            if (component.IsLive) world.Ticks.Join(component);
+        }
+        _starting.Clear();
+    }
+
+    public void DestroyLater(EngineObject thing, float delaySeconds)
+    {
+        if (thing.IsDestroyed) return;
+        if (delaySeconds > 0) _delayed.Add((thing, world.Clock.Now + delaySeconds));
+        else Mark(thing);
+    }
+
+    public void DestroyNow(EngineObject thing)
+    {
+        if (thing.IsDestroyed) return;
+        if (thing is SceneObject sceneObject) DestroyObject(sceneObject);
+        else if (thing is Component component) DestroyComponent(component);
+    }
+
+    public void DestroyMarked()
+    {
+        for (var i = _delayed.Count - 1; i >= 0; i--)
+        {
+            if (_delayed[i].Due > world.Clock.Now) continue;
+            Mark(_delayed[i].Thing);
+            _delayed.RemoveAt(i);
+        }
+        // The list may grow while it is worked off: a destroyed step can destroy others.
+        for (var i = 0; i < _doomed.Count; i++) DestroyNow(_doomed[i]);
+        _doomed.Clear();
+    }
+
+    private void Mark(EngineObject thing)
+    {
+        if (thing is SceneObject { IsMarked: false } sceneObject) sceneObject.IsMarked = true;
+        else if (thing is Component { IsMarked: false } component) component.IsMarked = true;
+        else return;
+        _doomed.Add(thing);
+    }
+
+    private void DestroyComponent(Component component)
+    {
+        if (component is Transform) throw new InvalidOperationException($"{component.SceneObject.Path} needs its transform. Destroy the object instead.");
+        Disable(component);
+        End(component);
+        component.SceneObject.ComponentList.Remove(component);
+    }
+
+    private void DestroyObject(SceneObject thing)
+    {
+        var components = TakeList();
+        Collect(thing, components);
+        foreach (var component in components) Disable(component);
+        foreach (var component in components) End(component);
+        ReturnList(components);
+        thing.Transform.LeaveParent();
+        if (thing.Transform.Parent == null) thing.Scene.RemoveRoot(thing);
+        MarkTree(thing);
+
+        static void Collect(SceneObject thing, List<Component> found)
+        {
+            found.AddRange(thing.ComponentList);
+            foreach (var child in thing.Transform.Children) Collect(child.SceneObject, found);
+        }
+
+        static void MarkTree(SceneObject thing)
+        {
+            thing.ActiveInTree = false;
+            thing.MarkDestroyed();
+            foreach (var child in thing.Transform.Children) MarkTree(child.SceneObject);
+        }
+    }
+
+    private void Disable(Component component)
+    {
+        world.Routines.StopAll(component);
+        if (!component.IsLive) return;
+        component.IsLive = false;
+        world.Ticks.Leave(component);
+        Run(component, "disabled", static component => component.RunDisabled());
+    }
+
+    private void End(Component component)
+    {
+        if (component.IsDestroyed) return;
+        if (component.IsCreated) Run(component, "destroyed", static component => component.RunDestroyed());
+        component.MarkDestroyed();
+        world.Index.Remove(component);
+    }
+
+    private static void Switch(SceneObject thing, bool active, List<Component> changed)
+    {
+        thing.ActiveInTree = active;
+        changed.AddRange(thing.ComponentList);
+        foreach (var child in thing.Transform.Children)
+            if (child.SceneObject.ActiveSelf && child.SceneObject.ActiveInTree != active) Switch(child.SceneObject, active, changed);
+    }
+
+    private void RefreshInOrder(List<Component> components)
+    {
+        SortByOrder(components);
+        for (var i = 0; i < components.Count; i++) Refresh(components[i]);
+        ReturnList(components);
+    }
+
+    private static void SortByOrder(List<Component> components)
+    {
+        if (components.Count > 1) components.Sort(static (one, other) => one.Kind.Order != other.Kind.Order
+            ? one.Kind.Order.CompareTo(other.Kind.Order)
+            : one.InstanceId.CompareTo(other.InstanceId));
+    }
+
+    private List<Component> TakeList() => _spareLists.TryPop(out var list) ? list : [];
+
+    private void ReturnList(List<Component> list)
+    {
+        list.Clear();
+        _spareLists.Push(list);
+    }
+
+    private static void Run(Component component, string step, Action<Component> call)
+    {
+        try { call(component); }
+        catch (Exception failure) { Log.Error($"{component}: the {step} step failed. {failure}"); }
+    }
+}

@@ -1,0 +1,48 @@
+namespace Kovra.Engine;
+
+/// <summary>A set of object trees that is loaded and unloaded as one.</summary>
+public sealed class Scene
+{
+    private readonly List<SceneObject> _roots = [];
+
+    internal Scene(World world, string name)
+    {
+        World = world;
+        Name = name;
+    }
+
+    public World World { get; }
+    public string Name { get; }
+    public bool IsLoaded { get; internal set; }
+
+    /// <summary>Top objects in scene order.</summary>
+    public IReadOnlyList<SceneObject> Roots => _roots;
+
+    public SceneObject? FindByPath(string path)
+    {
+        foreach (var root in _roots)
+            if (root.Name == path) return root;
+        foreach (var root in _roots)
+            if (path.Length > root.Name.Length && path[root.Name.Length] == '/' && path.StartsWith(root.Name, StringComparison.Ordinal)
+                && root.Transform.FindChild(path[(root.Name.Length + 1)..]) is { } found) return found.SceneObject;
+        return null;
+    }
+
+    public override string ToString() => Name;
+
+    internal void AddRoot(SceneObject thing) => _roots.Add(thing);
+    internal void RemoveRoot(SceneObject thing) => _roots.Remove(thing);
+    internal int IndexOfRoot(SceneObject thing) => _roots.IndexOf(thing);
+
+    internal void MoveRoot(SceneObject thing, int index)
+    {
+        if (!_roots.Remove(thing)) return;
+        _roots.Insert(Math.Clamp(index, 0, _roots.Count), thing);
+    }
+
+    internal void Clear()
+    {
+        while (_roots.Count > 0) World.Lifecycle.DestroyNow(_roots[^1]);
+        IsLoaded = false;
+    }
+}

@@ -1,0 +1,58 @@
+using System.Diagnostics;
+using System.Runtime.CompilerServices;
+using Kovra.Engine;
+
+[assembly: Xunit.v3.Parallelization(Mode = Xunit.Sdk.ParallelMode.None)] // Worlds are stepped by hand, one at a time.
+
+namespace Kovra.Tests;
+
+/// <summary>A world without window, stepped by hand. An error in the log fails the test that did not announce it.</summary>
+public sealed class TestWorld : IDisposable
+{
+    private readonly List<string> _errors = [];
+    private readonly List<string> _expected = [];
+
+    public TestWorld()
+    {
+        World = new World();
+        Log.Written += Note;
+    }
+
+    public World World { get; }
+
+    public void ExpectError(string part) => _expected.Add(part);
+
+    /// <summary>Steps frames of 1/50 s, so that each frame holds one physics step.</summary>
+    public void Frames(int count = 1)
+    {
+        for (var i = 0; i < count; i++) World.Step(0.02f);
+    }
+
+    public void Seconds(float seconds) => Frames((int)MathF.Round(seconds / 0.02f));
+
+    /// <summary>For work that other threads finish: steps until it is so, and gives up after ten seconds.</summary>
+    public void Until(Func<bool> condition, [CallerArgumentExpression(nameof(condition))] string what = "")
+    {
+        var patience = Stopwatch.StartNew();
+        while (!condition())
+        {
+            Assert.True(patience.Elapsed < TimeSpan.FromSeconds(10), $"It never came to this: {what}");
+            Frames();
+            Thread.Yield();
+        }
+    }
+
+    public void Dispose()
+    {
+        World.Dispose();
+        Log.Written -= Note;
+        foreach (var part in _expected)
+            Assert.True(_errors.RemoveAll(error => error.Contains(part)) > 0, $"The expected error never came: {part}");
+        Assert.Empty(_errors);
+    }
+
+    private void Note(LogLevel level, string text)
+    {
+        if (level == LogLevel.Error) _errors.Add(text);
+    }
+}
