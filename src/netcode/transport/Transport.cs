@@ -1,0 +1,56 @@
+namespace Kovra.Netcode;
+
+public enum Channel : byte
+{
+    /// <summary>Arrives once and in order; may be of any length, long ones travel in pieces.</summary>
+    Reliable,
+    /// <summary>May be lost or overtaken, and has to fit into one packet.</summary>
+    Unreliable,
+}
+
+public enum DisconnectReason { ClosedByUs, ClosedByPeer, NothingHeard, Unreachable, BadData, Full }
+
+/// <summary>
+/// Carries messages between one server and its clients. All calls and all notifications happen on the thread that
+/// calls <see cref="Receive"/>; nothing that arrives can throw out of it.
+/// </summary>
+public interface IServerTransport : IDisposable
+{
+    event Action<int>? Connected;
+    event ServerMessageHandler? MessageReceived;
+    event Action<int, DisconnectReason>? Disconnected;
+
+    void Start(ushort port, int mostConnections);
+    void Stop();
+    void Disconnect(int connection, DisconnectReason reason = DisconnectReason.ClosedByUs);
+
+    /// <summary>Queues a message; <see cref="Flush"/> packs all messages of a tick into as few packets as it can.</summary>
+    void Send(int connection, ReadOnlySpan<byte> message, Channel channel);
+
+    void Receive();
+    void Flush();
+
+    ConnectionQuality QualityOf(int connection);
+}
+
+public interface IClientTransport : IDisposable
+{
+    event Action? Connected;
+    event ClientMessageHandler? MessageReceived;
+    event Action<DisconnectReason>? Disconnected;
+
+    /// <summary>Returns at once. Ends in <see cref="Connected"/> or <see cref="Disconnected"/>.</summary>
+    void Connect(string address, ushort port);
+    void Disconnect();
+    void Send(ReadOnlySpan<byte> message, Channel channel);
+    void Receive();
+    void Flush();
+
+    ConnectionQuality Quality { get; }
+}
+
+public delegate void ServerMessageHandler(int connection, ReadOnlySpan<byte> message, Channel channel);
+public delegate void ClientMessageHandler(ReadOnlySpan<byte> message, Channel channel);
+
+/// <summary>Round trip in seconds, and how much it varies; bytes since the connection began.</summary>
+public readonly record struct ConnectionQuality(float RoundTrip, float RoundTripVariance, long BytesSent, long BytesReceived, float LossShare);
