@@ -18,6 +18,7 @@ public sealed class Scenes
     private readonly World _world;
     private readonly List<Scene> _loaded = [];
     private readonly List<SceneLoad> _ready = [];
+    private readonly StartHooks _startHooks = new();
     private int _latestReplacement;
 
     internal Scenes(World world)
@@ -41,6 +42,9 @@ public sealed class Scenes
 
     /// <summary>All objects of the scene were created; none has started yet.</summary>
     public event Action<Scene, SceneLoadMode>? SceneLoaded;
+
+    /// <summary>Registers the methods marked <see cref="BeforeFirstSceneAttribute"/> and <see cref="AfterFirstSceneAttribute"/>.</summary>
+    public void AddStartHooks(System.Reflection.Assembly assembly) => _startHooks.AddFrom(assembly);
 
     public SceneLoad BeginLoad(string name, SceneLoadMode mode = SceneLoadMode.ReplaceAll)
     {
@@ -69,6 +73,7 @@ public sealed class Scenes
             foreach (var former in _loaded.ToArray())
                 if (former != Persistent) Unload(former);
         }
+        _startHooks.RunBefore();
         var scene = new Scene(_world, name);
         _loaded.Insert(mode == SceneLoadMode.ReplaceAll ? 0 : _loaded.Count - 1, scene);
         var before = Active;
@@ -84,6 +89,7 @@ public sealed class Scenes
             try { ((Action<Scene, SceneLoadMode>)listener)(scene, mode); }
             catch (Exception failure) { Log.Error($"A listener failed after the scene {scene} was loaded. {failure}"); }
         }
+        _startHooks.RunAfter();
         return scene;
     }
 

@@ -123,6 +123,20 @@ public sealed class LifeOfObjectsTest : IDisposable
         Assert.Null(first.Done.Result);
     }
 
+    [BeforeFirstScene] private static void Before() => Steps.Add($"before {Search.First<Witness>(alsoInactive: true) != null}");
+    [AfterFirstScene] private static void After() => Steps.Add("after");
+
+    [Fact]
+    public void Start_hooks_run_once_around_the_creation_of_the_first_scene()
+    {
+        _test.World.Scenes.AddStartHooks(typeof(LifeOfObjectsTest).Assembly);
+        _test.World.Scenes.SceneLoaded += (_, _) => Steps.Add("loaded");
+        _test.World.Scenes.LoadNow("First", _ => Add<Witness>("a"));
+        Assert.Equal(["before False", "a created", "a enabled", "loaded", "after"], Steps);
+        _test.World.Scenes.LoadNow("Second", _ => { });
+        Assert.Equal(["a disabled", "a destroyed", "loaded"], Steps[5..]);
+    }
+
     [Fact]
     public void Kept_objects_survive_a_scene_change()
     {
