@@ -1,0 +1,113 @@
+namespace Kovra.Engine;
+
+/// <summary>
+/// Adds up all voices of a world, block by block. Whoever brings the sound to the ear calls <see cref="Mix"/> on one
+/// thread at a time, which neither allocates nor waits. What to play comes from the main thread as a whole plan.
+/// </summary>
+public sealed class Mixer
+{
+    private readonly Latest<MixPlan> _plans = new(new MixPlan(), new MixPlan(), new MixPlan());
+    private readonly float[] _left = new float[Sound.BlockFrames], _right = new float[Sound.BlockFrames];
+    private readonly float[] _scratchLeft = new float[Voice.MostFetched(Sound.BlockFrames)], _scratchRight = new float[Voice.MostFetched(Sound.BlockFrames)];
+    private readonly Limiter _limiter = new();
+    private Voice? _voices;
+    private Reverb? _reverbs;
+    private int _planNumber;
+    private float _volume = 1, _wantedVolume = 1;
+
+    internal Mixer() { }
+
+    /// <summary>For the main thread: what stands here counts once it is sent.</summary>
+    internal MixPlan NextPlan => _plans.Next;
+    internal void SendPlan() => _plans.Send();
+
+    /// <summary>Writes the next <see cref="Sound.BlockFrames"/> frames, left and right alternating.</summary>
+    public void Mix(Span<float> block)
+    {
+        if (block.Length != 2 * Sound.BlockFrames) throw new ArgumentException($"A block holds {2 * Sound.BlockFrames} samples, not {block.Length}.", nameof(block));
+        TakePlan();
+        Array.Clear(_left);
+        Array.Clear(_right);
+        for (var voice = _voices; voice != null; voice = voice.Following)
+        {
+            try { voice.Mix(_left, _right, _scratchLeft, _scratchRight); }
+            catch (Exception failure) { voice.Fail(failure); }
+            if (voice.Reverb is { IsMixed: false } reverb) Join(reverb);
+        }
+        for (var reverb = _reverbs; reverb != null; reverb = reverb.Following) reverb.Mix(_left, _right);
+        DropWhatIsOver();
+
+        var volumeStep = (_wantedVolume - _volume) / Sound.BlockFrames;
+        for (var i = 0; i < Sound.BlockFrames; i++)
+        {
+            var volume = _volume + volumeStep * i;
+            block[2 * i] = _left[i] * volume;
+            block[2 * i + 1] = _right[i] * volume;
+        }
+        _volume = _wantedVolume;
+        _limiter.Apply(block);
+    }
+
+    /// <summary>Lets time pass for a world that nobody hears, so that clips come to their end there as well.</summary>
+    internal void Skip(int frames)
+    {
+        TakePlan();
+        for (var voice = _voices; voice != null; voice = voice.Following) voice.Skip(frames);
+        DropWhatIsOver();
+    }
+
+    private void TakePlan()
+    {
+        if (_plans.Take() is not { } plan) return;
+        _planNumber++;
+        _wantedVolume = plan.Volume;
+        foreach (ref readonly var planned in plan.Voices)
+        {
+            var voice = planned.Voice;
+            if (voice.HasEnded) continue;
+            voice.Follow(planned);
+            voice.PlanNumber = _planNumber;
+            if (voice.IsMixed) continue;
+            voice.IsMixed = true;
+            voice.Following = _voices;
+            _voices = voice;
+        }
+        for (var voice = _voices; voice != null; voice = voice.Following)
+            if (voice.PlanNumber != _planNumber) voice.Leave();
+    }
+
+    private void Join(Reverb reverb)
+    {
+        reverb.IsMixed = true;
+        reverb.Following = _reverbs;
+        _reverbs = reverb;
+    }
+
+    private void DropWhatIsOver()
+    {
+        for (ref var link = ref _voices; link != null;)
+        {
+            if (!link.IsGone)
+            {
+                link = ref link.Following;
+                continue;
+            }
+            var gone = link;
+            gone.IsMixed = false;
+            link = gone.Following;
+            gone.Following = null;
+        }
+        for (ref var link = ref _reverbs; link != null;)
+        {
+            if (!link.IsQuiet)
+            {
+                link = ref link.Following;
+                continue;
+            }
+            var gone = link;
+            gone.IsMixed = false;
+            link = gone.Following;
+            gone.Following = null;
+        }
+    }
+}
