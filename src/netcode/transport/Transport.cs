@@ -2,10 +2,19 @@ namespace Kovra.Netcode;
 
 public enum Channel : byte
 {
-    /// <summary>Arrives once and in order; may be of any length, long ones travel in pieces.</summary>
+    /// <summary>Arrives once and in order, long ones in pieces: up to <see cref="MessageLimits.LongestReliable"/>.</summary>
     Reliable,
-    /// <summary>May be lost or overtaken, and has to fit into one packet.</summary>
+    /// <summary>
+    /// May be lost or overtaken, and has to fit into one packet: <see cref="MessageLimits.LongestUnreliable"/>. Where a
+    /// link cannot carry every tick, whole ticks are left out.
+    /// </summary>
     Unreliable,
+}
+
+public static class MessageLimits
+{
+    public const int LongestUnreliable = 1150;
+    public const int LongestReliable = 4 << 20;
 }
 
 public enum DisconnectReason { ClosedByUs, ClosedByPeer, NothingHeard, Unreachable, BadData, Full }
@@ -22,6 +31,11 @@ public interface IServerTransport : IDisposable
 
     void Start(ushort port, int mostConnections);
     void Stop();
+
+    /// <summary>
+    /// Reports <see cref="Disconnected"/> before it returns, and nothing of this connection afterwards. Reliable
+    /// messages that were sent before still reach the client.
+    /// </summary>
     void Disconnect(int connection, DisconnectReason reason = DisconnectReason.ClosedByUs);
 
     /// <summary>Queues a message; <see cref="Flush"/> packs all messages of a tick into as few packets as it can.</summary>
@@ -52,5 +66,8 @@ public interface IClientTransport : IDisposable
 public delegate void ServerMessageHandler(int connection, ReadOnlySpan<byte> message, Channel channel);
 public delegate void ClientMessageHandler(ReadOnlySpan<byte> message, Channel channel);
 
-/// <summary>Round trip in seconds, and how much it varies; bytes since the connection began.</summary>
-public readonly record struct ConnectionQuality(float RoundTrip, float RoundTripVariance, long BytesSent, long BytesReceived, float LossShare);
+/// <summary>
+/// Round trip in seconds, and how much it varies; bytes since the connection began; the share of packets that got lost
+/// lately, 0 to 1. BytesWaiting are reliable ones that did not arrive yet: where they pile up, send less.
+/// </summary>
+public readonly record struct ConnectionQuality(float RoundTrip, float RoundTripVariance, long BytesSent, long BytesReceived, float LossShare, int BytesWaiting);
