@@ -1,4 +1,3 @@
 using Kovra.Engine;
 
-using var world = new World();
-Log.Info("Kovra has no window yet.");
+return Launch.Run("client", _ => Log.Info("Kovra has no window yet."));

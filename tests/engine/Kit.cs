@@ -11,10 +11,11 @@ public sealed class TestWorld : IDisposable
 {
     private readonly List<string> _errors = [];
     private readonly List<string> _expected = [];
+    private readonly string _dataFolder = Path.Combine(Path.GetTempPath(), $"kovra-test-{Guid.NewGuid():N}");
 
     public TestWorld()
     {
-        World = new World();
+        World = new World(new LaunchSettings { DataFolder = _dataFolder });
         Log.Written += Note;
     }
 
@@ -46,6 +47,7 @@ public sealed class TestWorld : IDisposable
     {
         World.Dispose();
         Log.Written -= Note;
+        if (Directory.Exists(_dataFolder)) Directory.Delete(_dataFolder, recursive: true);
         foreach (var part in _expected)
             Assert.True(_errors.RemoveAll(error => error.Contains(part)) > 0, $"The expected error never came: {part}");
         Assert.Empty(_errors);

@@ -6,12 +6,23 @@ public enum LogLevel { Information, Warning, Error }
 
 /// <summary>
 /// The program's log, from any thread. Text from outside may hold anything: line breaks and control characters in it
-/// are written as visible signs, so that no sender can fake a line or steer a terminal.
+/// are written as visible signs, so that no sender can fake a line or steer a terminal. Nobody who logs waits for a
+/// slow disk or terminal.
 /// </summary>
 public static class Log
 {
-    private static readonly Lock Gate = new();
-    private static readonly TextWriter Console = new StreamWriter(System.Console.OpenStandardError(), new UTF8Encoding(false)) { AutoFlush = true };
+    private static readonly LogOutput Console = new("console", new ConsoleLines());
+    private static LogOutput? _file;
+
+    static Log()
+    {
+        AppDomain.CurrentDomain.ProcessExit += (_, _) => Flush();
+        AppDomain.CurrentDomain.UnhandledException += (_, failure) =>
+        {
+            Error($"The program ends, because nobody handled this: {failure.ExceptionObject}");
+            Flush();
+        };
+    }
 
     /// <summary>Told of every line, on the thread that logs it.</summary>
     public static event Action<LogLevel, string>? Written;
@@ -20,11 +31,26 @@ public static class Log
     public static void Warning(string text) => Write(LogLevel.Warning, text);
     public static void Error(string text) => Write(LogLevel.Error, text);
 
+    /// <summary>From now on, every line also goes to log.txt in this folder.</summary>
+    public static void KeepIn(string folder)
+    {
+        _file?.Flush();
+        _file = new LogOutput("file", new LogFile(Path.Combine(folder, "log.txt")));
+    }
+
+    /// <summary>Waits until everything logged so far is written, but never long.</summary>
+    public static void Flush()
+    {
+        _file?.Flush();
+        Console.Flush();
+    }
+
     private static void Write(LogLevel level, string text)
     {
         text = MakeVisible(text);
         var line = $"{DateTime.Now:HH:mm:ss.fff} {level switch { LogLevel.Error => "ERROR ", LogLevel.Warning => "warn  ", _ => "" }}{text}";
-        lock (Gate) Console.WriteLine(line);
+        Console.Add(line);
+        _file?.Add(line);
         Written?.Invoke(level, text);
     }
 

@@ -25,9 +25,11 @@ public sealed class World : IDisposable
     private readonly Dictionary<Type, object> _services = [];
     private bool _disposed;
 
-    public World()
+    public World(LaunchSettings? settings = null)
     {
         _current = this;
+        Settings = settings ?? new LaunchSettings();
+        Pace = new Pace(this);
         Clock = new Clock();
         MainLoop = new MainLoop();
         Index = new ComponentIndex();
@@ -43,10 +45,15 @@ public sealed class World : IDisposable
 
     public static bool Exists => _current != null;
 
+    public LaunchSettings Settings { get; }
+    public Pace Pace { get; }
     public Clock Clock { get; }
     public Scenes Scenes { get; }
     public MainLoop MainLoop { get; }
     public InputState Input { get; } = new();
+
+    /// <summary>What is kept on disk. Opened when first asked for.</summary>
+    public DataFolder Data => Service(static world => DataFolder.Open(world.Settings.DataFolder));
 
     internal ComponentIndex Index { get; }
     internal Ticks Ticks { get; }

@@ -1,0 +1,44 @@
+using System.Diagnostics;
+
+namespace Kovra.Engine;
+
+/// <summary>Runs a world in real time until somebody asks it to end.</summary>
+public sealed class Pace
+{
+    private readonly World _world;
+    private bool _ending;
+
+    internal Pace(World world) => _world = world;
+
+    /// <summary>Wished frames a second. 0 or less sets no pace here: then the screen's own rhythm does.</summary>
+    public int FrameRate { get; set; } = 60;
+
+    public int ExitCode { get; private set; }
+
+    /// <summary>The frame that runs is the last one. The first exit code that is not 0 stays.</summary>
+    public void Quit(int exitCode = 0)
+    {
+        _ending = true;
+        if (ExitCode == 0) ExitCode = exitCode;
+    }
+
+    /// <summary>Comes back after <see cref="Quit"/>.</summary>
+    public void Run()
+    {
+        var watch = Stopwatch.StartNew();
+        var (begun, due) = (TimeSpan.Zero, TimeSpan.Zero);
+        while (!_ending)
+        {
+            var now = watch.Elapsed;
+            _world.Step((float)(now - begun).TotalSeconds);
+            begun = now;
+            if (FrameRate <= 0) continue;
+
+            // Counted from the moment the frame was due, so that late wake-ups do not add up. What is lost stays lost.
+            due += TimeSpan.FromSeconds(1.0 / FrameRate);
+            var rest = due - watch.Elapsed;
+            if (rest > TimeSpan.Zero) Thread.Sleep(rest);
+            else due = watch.Elapsed;
+        }
+    }
+}

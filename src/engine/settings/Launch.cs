@@ -1,0 +1,57 @@
+using System.Runtime.InteropServices;
+using System.Text;
+
+namespace Kovra.Engine;
+
+/// <summary>What every program of Kovra does around its own work, from the first line of Main to the exit code.</summary>
+public static class Launch
+{
+    /// <summary>
+    /// Runs a world until it is asked to end, by itself, by the pilot or by the system. The program's name tells its
+    /// data folder from those of others.
+    /// </summary>
+    public static int Run(string program, Action<World> begin)
+    {
+        var settings = SettingsReader.Read();
+        var answers = settings.Pilot ? TakeStandardOutput() : null;
+
+        using var world = new World(settings);
+        try
+        {
+            var folder = settings.DataFolder != "" ? settings.DataFolder : DataFolder.DefaultFor(program);
+            Log.KeepIn(world.Service(_ => DataFolder.Open(folder)).Path);
+        }
+        catch (IOException failure)
+        {
+            Log.Error(failure.Message);
+            return 1;
+        }
+        foreach (var remark in settings.Remarks) Log.Warning(remark);
+
+        using var interrupt = EndOn(PosixSignal.SIGINT, world);
+        using var terminate = EndOn(PosixSignal.SIGTERM, world);
+        if (answers != null) _ = new Pilot(world, Console.In, answers).Serve();
+        begin(world);
+        world.Pace.Run();
+        return world.Pace.ExitCode;
+    }
+
+    /// <summary>Standard output belongs to the pilot alone: what anybody else prints goes to standard error.</summary>
+    private static StreamWriter TakeStandardOutput()
+    {
+        Console.SetOut(Console.Error);
+        return new StreamWriter(Console.OpenStandardOutput(), new UTF8Encoding(false));
+    }
+
+    /// <summary>The first request ends the program in good order. Whoever asks twice does not want to wait.</summary>
+    private static PosixSignalRegistration EndOn(PosixSignal signal, World world)
+    {
+        var asked = false;
+        return PosixSignalRegistration.Create(signal, request =>
+        {
+            request.Cancel = !asked;
+            asked = true;
+            world.MainLoop.Post(() => world.Pace.Quit());
+        });
+    }
+}

@@ -1,0 +1,95 @@
+namespace Kovra.Engine;
+
+/// <summary>
+/// How this process was asked to run. A value comes from the environment variable beside it, else from the file that
+/// KOVRA_SETTINGS names, else it is the one written here. To add a setting, add a property with a name and a sentence,
+/// and its line to docs/launch-settings.md; a test compares the two.
+/// </summary>
+public sealed class LaunchSettings
+{
+    // ---- this process ----
+
+    [Setting("KOVRA_SETTINGS", "A text file with lines such as `KOVRA_NET_LOSS=5`. The environment wins over it.")]
+    public string SettingsFile { get; init; } = "";
+
+    [Setting("KOVRA_DATA_FOLDER", "Where this process keeps its saves and its log. Two processes never share one. Without it, a folder of the user's own, one for each program.")]
+    public string DataFolder { get; init; } = "";
+
+    [Setting("KOVRA_PILOT", "Reads commands on standard input and answers on standard output; see pilot.md.")]
+    public bool Pilot { get; init; }
+
+    // ---- this device ----
+
+    [Setting("KOVRA_DEVICE", "What the program takes this machine for: `Desktop`, `LinuxDesktop`, `Phone` or `Headset`. `Desktop` is the Windows desktop kind, also on Linux.")]
+    public DeviceKind Device { get; init; } = DeviceKind.Desktop;
+
+    [Setting("KOVRA_XR", "Whether a headset is worn. Without it, true for the device `Headset`.")]
+    public bool? Xr { get; init; }
+
+    [Setting("KOVRA_DISPLAY", "`Window`, `Offscreen` (draws, but shows nothing) or `None` (does not draw at all).")]
+    public DisplayKind Display { get; init; } = DisplayKind.Window;
+
+    [Setting("KOVRA_WINDOW_SIZE", "Width and height of the window in pixels.")]
+    public PixelSize WindowSize { get; init; } = new(1280, 720);
+
+    [Setting("KOVRA_SOUND", "Where the sound goes: `device`, `none`, or the path of a WAV file to write.")]
+    public string Sound { get; init; } = "device";
+
+    [Setting("KOVRA_MICROPHONES", "Microphones to simulate in place of the machine's own: a name with a WAV file or a tone in hertz, as in `Desk=voice.wav;Headset=440`.")]
+    public string Microphones { get; init; } = "";
+
+    // ---- the network ----
+
+    [Setting("KOVRA_NET_LOSS", "Percent of the packets to lose on purpose, for trying a bad network.")]
+    public float NetLoss { get; init; }
+
+    [Setting("KOVRA_NET_DELAY", "Milliseconds by which packets are held back on purpose.")]
+    public float NetDelay { get; init; }
+
+    // ---- the services around the program ----
+
+    [Setting("KOVRA_BACKEND", "The account backend.")]
+    public string Backend { get; init; } = "http://127.0.0.1:8000";
+
+    [Setting("KOVRA_ROOM_LOOKUP", "The service that finds a room by its name.")]
+    public string RoomLookup { get; init; } = "http://127.0.0.1:5000/";
+
+    [Setting("KOVRA_CONTENT", "The service that rooms, people and media are loaded from.")]
+    public string Content { get; init; } = "http://127.0.0.1:8100";
+
+    [Setting("KOVRA_ROOM", "The room that the room server opens.")]
+    public string Room { get; init; } = "Atrium";
+
+    /// <summary>A headset is worn.</summary>
+    public bool XrActive => Xr ?? Device == DeviceKind.Headset;
+
+    /// <summary>What was wrong with the given values, in sentences for the log. The wrong ones were left out.</summary>
+    public IReadOnlyList<string> Remarks { get; internal set; } = [];
+}
+
+public enum DeviceKind { Desktop, LinuxDesktop, Phone, Headset }
+
+public enum DisplayKind { Window, Offscreen, None }
+
+/// <summary>Written as 1280x720.</summary>
+public readonly record struct PixelSize(int Width, int Height)
+{
+    public static bool TryParse(string text, out PixelSize size)
+    {
+        size = default;
+        var parts = text.Split('x', 'X');
+        if (parts.Length != 2 || !int.TryParse(parts[0], out var width) || !int.TryParse(parts[1], out var height)) return false;
+        size = new PixelSize(width, height);
+        return width is > 0 and <= 16384 && height is > 0 and <= 16384;
+    }
+
+    public override string ToString() => $"{Width}x{Height}";
+}
+
+/// <summary>The variable that sets a property of <see cref="LaunchSettings"/>, and its line in the list of settings.</summary>
+[AttributeUsage(AttributeTargets.Property)]
+public sealed class SettingAttribute(string variable, string meaning) : Attribute
+{
+    public string Variable { get; } = variable;
+    public string Meaning { get; } = meaning;
+}

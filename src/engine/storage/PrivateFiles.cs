@@ -1,0 +1,48 @@
+namespace Kovra.Engine;
+
+/// <summary>Files that only the user of this account can read: saves and logs hold sign-in tokens and names.</summary>
+internal static class PrivateFiles
+{
+    private const UnixFileMode OwnerOnly = UnixFileMode.UserRead | UnixFileMode.UserWrite;
+
+    /// <summary>A folder that exists already keeps its rights: it may be one that others have to enter.</summary>
+    public static void MakeFolder(string path)
+    {
+        // On Windows the user's own folders are private by themselves.
+        if (OperatingSystem.IsWindows()) Directory.CreateDirectory(path);
+        else Directory.CreateDirectory(path, OwnerOnly | UnixFileMode.UserExecute);
+    }
+
+    public static FileStream Open(string path, FileMode mode, FileShare share = FileShare.Read)
+    {
+        var options = new FileStreamOptions { Mode = mode, Access = FileAccess.ReadWrite, Share = share, BufferSize = 0 };
+        if (!OperatingSystem.IsWindows()) options.UnixCreateMode = OwnerOnly;
+        var file = new FileStream(path, options);
+        if (!OperatingSystem.IsWindows()) File.SetUnixFileMode(file.SafeFileHandle, OwnerOnly);
+        return file;
+    }
+
+    /// <summary>Either the old or the new content stands there, whenever the process or the power ends.</summary>
+    public static void Replace(string path, Action<Stream> write, Action? beforeMove = null)
+    {
+        var next = path + ".new";
+        using (var file = Open(next, FileMode.Create))
+        {
+            using var buffer = new BufferedStream(file, 1 << 16);
+            write(buffer);
+            buffer.Flush();
+            file.Flush(flushToDisk: true);
+        }
+        beforeMove?.Invoke();
+        File.Move(next, path, overwrite: true);
+    }
+
+    /// <summary>Moves a file that makes no sense out of the way, so that nothing in it is lost for good.</summary>
+    public static string SetAside(string path, bool keepOriginal = false)
+    {
+        var aside = $"{path}.damaged-{DateTime.UtcNow:yyyyMMdd-HHmmss}";
+        if (keepOriginal) File.Copy(path, aside, overwrite: true);
+        else File.Move(path, aside, overwrite: true);
+        return aside;
+    }
+}

@@ -1,0 +1,212 @@
+using System.Buffers;
+using System.Diagnostics.CodeAnalysis;
+using System.Text.Json;
+
+namespace Kovra.Engine;
+
+/// <summary>
+/// Typed values by key. A value has left the process when <see cref="Save"/> returns, so it is there again however the
+/// process ends. Any thread may call.
+/// </summary>
+/// <remarks>
+/// The file is a journal of lines, <c>["key",value]</c>, of which the last one for a key counts; <c>["key"]</c> deletes it.
+/// Nothing that was written is touched again, so a line cut short can only be the newest one. What is outdated is left
+/// out when the store is opened, or when there is a lot of it.
+/// </remarks>
+public sealed class SaveStore : IDisposable
+{
+    private const long MostOutdatedBytes = 64 << 20;
+
+    private readonly Lock _lock = new();
+    private readonly string _path;
+    private readonly Dictionary<string, Line> _lines = [];
+    private FileStream _file;
+    private long _end;
+    private int _flushing;
+
+    /// <summary>Where the newest line of a key stands, without its line break.</summary>
+    private readonly record struct Line(long Start, int Length);
+
+    internal SaveStore(string path)
+    {
+        _path = path;
+        try { _file = PrivateFiles.Open(path, FileMode.OpenOrCreate); }
+        catch (Exception failure) when (failure is IOException or UnauthorizedAccessException)
+        {
+            Log.Warning($"The saves cannot be opened and start anew; the old file is {PrivateFiles.SetAside(path)}. {failure.Message}");
+            _file = PrivateFiles.Open(path, FileMode.OpenOrCreate);
+        }
+        ReadLines();
+    }
+
+    public bool Exists(string key)
+    {
+        lock (_lock) return _lines.ContainsKey(key);
+    }
+
+    /// <summary>The stored value; the fallback when there is none, or one of another type.</summary>
+    [return: NotNullIfNotNull(nameof(fallback))]
+    public T? Load<T>(string key, T? fallback = default)
+    {
+        lock (_lock)
+        {
+            if (!_lines.TryGetValue(key, out var line)) return fallback;
+            var bytes = ArrayPool<byte>.Shared.Rent(line.Length);
+            try
+            {
+                var text = ReadBytes(line, bytes);
+                var reader = new Utf8JsonReader(text);
+                for (var token = 0; token < 3; token++) reader.Read(); // The bracket, the key, the value.
+                return JsonSerializer.Deserialize<T>(ref reader, StoredJson.Options) ?? fallback;
+            }
+            catch (JsonException failure)
+            {
+                Log.Warning($"The saved value \"{key}\" is no {typeof(T).Name} and counts as missing. {failure.Message}");
+                return fallback;
+            }
+            finally { ArrayPool<byte>.Shared.Return(bytes, clearArray: true); }
+        }
+    }
+
+    public void Save<T>(string key, T value) => Write(key, json => JsonSerializer.Serialize(json, value, StoredJson.Options));
+
+    public void Delete(string key)
+    {
+        if (Exists(key)) Write(key, null);
+    }
+
+    public void Dispose()
+    {
+        lock (_lock) _file.Dispose();
+    }
+
+    private void Write(string key, Action<Utf8JsonWriter>? writeValue)
+    {
+        var text = new ArrayBufferWriter<byte>();
+        using (var json = new Utf8JsonWriter(text, new JsonWriterOptions { Encoder = StoredJson.Options.Encoder }))
+        {
+            json.WriteStartArray();
+            json.WriteStringValue(key);
+            writeValue?.Invoke(json);
+            json.WriteEndArray();
+        }
+        text.Write("\n"u8);
+
+        lock (_lock)
+        {
+            try { RandomAccess.Write(_file.SafeFileHandle, text.WrittenSpan, _end); }
+            catch (IOException)
+            {
+                _file.SetLength(_end); // A full disk takes half a line.
+                throw;
+            }
+            if (writeValue == null) _lines.Remove(key);
+            else _lines[key] = new Line(_end, text.WrittenCount - 1);
+            _end += text.WrittenCount;
+            if (_end - LiveBytes > MostOutdatedBytes) LeaveOutOutdated();
+            FlushSoon();
+        }
+    }
+
+    private long LiveBytes => _lines.Values.Sum(line => line.Length + 1L);
+
+    /// <summary>The end of the process cannot harm what was written, a power cut could: so it goes to the disk soon, off this thread.</summary>
+    private void FlushSoon()
+    {
+        if (Interlocked.Exchange(ref _flushing, 1) == 1) return;
+        var file = _file.SafeFileHandle;
+        ThreadPool.QueueUserWorkItem(_ =>
+        {
+            Volatile.Write(ref _flushing, 0);
+            try { RandomAccess.FlushToDisk(file); }
+            catch (Exception failure) when (failure is IOException or ObjectDisposedException) { } // Closed or replaced meanwhile; both flush by themselves.
+        });
+    }
+
+    private void ReadLines()
+    {
+        var bytes = new byte[_file.Length];
+        _file.ReadExactly(bytes);
+        var damaged = 0;
+        for (var start = 0; start < bytes.Length;)
+        {
+            var length = bytes.AsSpan(start).IndexOf((byte)'\n');
+            var isWhole = length >= 0;
+            if (!isWhole) length = bytes.Length - start;
+            var text = bytes.AsSpan(start, length);
+            if (!TryReadKey(text, out var key, out var hasValue))
+            {
+                // A newest line without an end is what a kill leaves behind, not damage.
+                if (isWhole || !text.StartsWith("[\""u8)) damaged++;
+                if (!isWhole) break;
+            }
+            else if (hasValue) _lines[key] = new Line(start, length);
+            else _lines.Remove(key);
+            start += length + 1;
+            _end = start;
+        }
+        if (damaged > 0) Log.Warning($"{damaged} lines of the saves were damaged and are left out; the old file is {PrivateFiles.SetAside(_path, keepOriginal: true)}.");
+        if (_end != bytes.Length || damaged > 0 || _end > 2 * LiveBytes) LeaveOutOutdated();
+    }
+
+    private static bool TryReadKey(ReadOnlySpan<byte> line, out string key, out bool hasValue)
+    {
+        (key, hasValue) = ("", false);
+        try
+        {
+            var reader = new Utf8JsonReader(line);
+            if (!reader.Read() || reader.TokenType != JsonTokenType.StartArray) return false;
+            if (!reader.Read() || reader.TokenType != JsonTokenType.String) return false;
+            key = reader.GetString()!;
+            reader.Read();
+            hasValue = reader.TokenType != JsonTokenType.EndArray;
+            if (!hasValue) return !reader.Read();
+            reader.Skip();
+            return reader.Read() && reader.TokenType == JsonTokenType.EndArray && !reader.Read();
+        }
+        catch (JsonException) { return false; } // The caller counts it.
+    }
+
+    private void LeaveOutOutdated()
+    {
+        var kept = new Dictionary<string, Line>();
+        try { PrivateFiles.Replace(_path, next => CopyLines(next, kept), beforeMove: _file.Dispose); }
+        catch (IOException failure)
+        {
+            Log.Warning($"The saves keep their outdated lines for now. {failure.Message}");
+            if (_file.SafeFileHandle.IsClosed) _file = PrivateFiles.Open(_path, FileMode.Open);
+            return;
+        }
+        _file = PrivateFiles.Open(_path, FileMode.Open);
+        _end = _file.Length;
+        _lines.Clear();
+        foreach (var (key, line) in kept) _lines[key] = line;
+    }
+
+    private void CopyLines(Stream next, Dictionary<string, Line> kept)
+    {
+        long end = 0;
+        foreach (var (key, line) in _lines)
+        {
+            var bytes = ArrayPool<byte>.Shared.Rent(line.Length);
+            next.Write(ReadBytes(line, bytes));
+            next.WriteByte((byte)'\n');
+            ArrayPool<byte>.Shared.Return(bytes, clearArray: true);
+            kept[key] = new Line(end, line.Length);
+            end += line.Length + 1;
+        }
+    }
+
+    private ReadOnlySpan<byte> ReadBytes(Line line, byte[] room)
+    {
+        var text = room.AsSpan(0, line.Length);
+        var read = 0;
+        while (read < text.Length)
+        {
+            var count = RandomAccess.Read(_file.SafeFileHandle, text[read..], line.Start + read);
+            if (count == 0) throw new IOException("The saves were cut short by somebody else.");
+            read += count;
+        }
+        return text;
+    }
+}

@@ -1,0 +1,38 @@
+namespace Kovra.Tests;
+
+public sealed class StartAndEndTest
+{
+    [Theory]
+    [InlineData("client")]
+    [InlineData("roomserver", "7777", "20")]
+    public void A_program_starts_answers_and_ends_when_asked(string name, params string[] arguments)
+    {
+        using var program = new PilotedProgram(name, arguments);
+        program.Do("wait", new { seconds = 0.1 });
+        Assert.Equal(0, program.Quit());
+    }
+
+    [Fact]
+    public void A_second_process_is_told_that_the_data_folder_is_taken()
+    {
+        var folder = Directory.CreateTempSubdirectory("kovra-shared-");
+        try
+        {
+            using var first = new PilotedProgram("client", settings: ("KOVRA_DATA_FOLDER", folder.FullName));
+            first.Do("tree");
+            using var second = new PilotedProgram("client", settings: ("KOVRA_DATA_FOLDER", folder.FullName));
+            Assert.Equal(1, second.WaitForEnd());
+            Assert.Contains("Give this one its own with KOVRA_DATA_FOLDER", second.LogText);
+            Assert.Equal(0, first.Quit());
+        }
+        finally { folder.Delete(recursive: true); }
+    }
+
+    [Fact]
+    public void A_misspelt_setting_is_named_with_the_right_one()
+    {
+        using var client = new PilotedProgram("client", settings: ("KOVRA_NETLOSS", "5"));
+        Assert.Equal(0, client.Quit());
+        Assert.Contains("KOVRA_NETLOSS, which does not exist. Did you mean KOVRA_NET_LOSS?", client.LogText);
+    }
+}
