@@ -17,11 +17,30 @@ public static class Sound
     }
 
     /// <summary>
+    /// Lets this world be heard: "device" through the machine's devices, "none" not at all though all runs as if it were,
+    /// anything else is the path of a WAV file to write. A world that is never opened, such as a server's, mixes nothing.
+    /// </summary>
+    public static void Open(string output = "device") =>
+        Stage.Connect(output == "device" ? new SystemOutputs() : new SimulatedOutputs(output == "none" ? "" : output));
+
+    /// <summary>The devices that sound can go to.</summary>
+    public static IReadOnlyList<string> Outputs => Stage.Loudspeaker?.Names ?? [];
+
+    /// <summary>
+    /// The device that the user chose; empty for the system's choice, which also takes over while the chosen one is missing.
+    /// </summary>
+    public static string Output
+    {
+        get => Stage.Output;
+        set => Stage.Output = value;
+    }
+
+    /// <summary>
     /// Lets the caller pull the sound of this world block by block, instead of a device: for tests and recordings.
     /// </summary>
     public static Mixer MixByHand()
     {
-        Stage.IsHeard = true;
+        Stage.MixByHand();
         return Stage.Mixer;
     }
 

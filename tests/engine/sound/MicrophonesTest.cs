@@ -1,0 +1,57 @@
+using Kovra.Engine;
+
+namespace Kovra.Tests.Sounds;
+
+public sealed class MicrophonesTest : IDisposable
+{
+    private readonly TestWorld _test = new();
+
+    public MicrophonesTest() => Microphones.Simulate("Desk=1000;Narrow=440@16000,8000;Old=300@44100!");
+    public void Dispose() => _test.Dispose();
+
+    [Theory]
+    [InlineData("Desk", 48_000, 48_000)]
+    [InlineData("Narrow", 48_000, null)]
+    [InlineData("Narrow", 16_000, 16_000)]
+    [InlineData("Old", 48_000, 44_100)]
+    [InlineData("Unplugged", 48_000, null)]
+    public void Each_microphone_has_its_own_rates(string name, int wished, int? real) =>
+        Assert.Equal(real, Microphones.Start(name, 1, wished)?.Rate);
+
+    [Fact]
+    public void A_recording_goes_round_in_a_circle()
+    {
+        Assert.Equal(["Desk", "Narrow", "Old"], Microphones.Names);
+        var recording = Microphones.Start("Desk", 1, 8000)!;
+        Assert.Equal((8000, 0), (recording.Length, recording.Position));
+        _test.Seconds(0.5f);
+        Assert.Equal(4000, recording.Position);
+        _test.Seconds(0.6f);
+        Assert.Equal(800, recording.Position);
+
+        // 1,000 Hz at 8,000 samples a second: a wave is 8 samples long, also across the seam.
+        var heard = new float[1600];
+        Assert.True(recording.Read(heard, 7200));
+        for (var i = 0; i < heard.Length; i++) Assert.Equal(0.3f * MathF.Sin(i * MathF.Tau / 8), heard[i], 0.001f);
+        Assert.False(recording.Read(new float[8001], 0));
+
+        recording.Stop();
+        _test.Seconds(0.5f);
+        Assert.Equal((800, false), (recording.Position, recording.IsRunning));
+    }
+
+    [Fact]
+    public void A_simulated_microphone_repeats_a_file_and_a_bad_one_is_left_out()
+    {
+        var path = Path.GetTempFileName();
+        using (var file = new WavWriter(path, 1, 8000)) file.Write([0, 0.25f, 0.5f, 0.25f]);
+        Microphones.Simulate($"Speech={path}@8000;Missing=/nowhere.wav;Nonsense");
+        Assert.Equal(["Speech"], Microphones.Names);
+        var recording = Microphones.Start("Speech", 1, 8000)!;
+        _test.Frames();
+        var heard = new float[6];
+        recording.Read(heard, 0);
+        Assert.Equal([0, 0.25f, 0.5f, 0.25f, 0, 0.25f], heard.Select(sample => MathF.Round(sample, 3)));
+        File.Delete(path);
+    }
+}

@@ -1,0 +1,81 @@
+using Kovra.Engine;
+
+namespace Kovra.Tests.Sounds;
+
+public sealed class OutputTest : IDisposable
+{
+    private readonly TestWorld _test = new();
+    public void Dispose() => _test.Dispose();
+
+    private sealed class Sockets : IOutputs
+    {
+        public List<string> Plugged = [];
+        public string Heard = "nowhere";
+        public int State => string.Join(' ', Plugged).GetHashCode();
+        public IReadOnlyList<string> Names => Plugged;
+
+        public IDisposable? Open(string name, Mixer mixer)
+        {
+            Heard = name == "" ? "preferred" : name;
+            return new Plug(this);
+        }
+
+        private sealed class Plug(Sockets sockets) : IDisposable
+        {
+            public void Dispose() => sockets.Heard = "nowhere";
+        }
+    }
+
+    [Fact]
+    public void Sound_follows_the_chosen_device_when_it_goes_and_comes_back()
+    {
+        var sockets = new Sockets { Plugged = ["Monitor", "Headset"] };
+        SoundStage.Of(_test.World).Connect(sockets);
+        Assert.Equal("preferred", sockets.Heard);
+        Sound.Output = "Headset";
+        Assert.Equal("Headset", sockets.Heard);
+        Pull("Headset");
+        Assert.Equal("preferred", sockets.Heard);
+        Pull("Monitor");
+        Assert.Equal("nowhere", sockets.Heard);
+        sockets.Plugged = ["Headset"];
+        _test.Seconds(1.1f);
+        Assert.Equal("Headset", sockets.Heard);
+
+        void Pull(string name)
+        {
+            sockets.Plugged = [.. sockets.Plugged.Where(other => other != name)];
+            _test.Seconds(1.1f);
+        }
+    }
+
+    [Fact]
+    public void Without_a_device_the_sound_can_be_read_in_a_file()
+    {
+        var path = Path.GetTempFileName();
+        Sound.Open(path);
+        var source = Ear.Steady();
+        source.Loop = false;
+        source.PlayedSeconds = 0.9f;
+        _test.Until(() => !source.IsPlaying);
+        _test.World.Dispose();
+        var heard = WavFile.Read("Heard", File.ReadAllBytes(path));
+        File.Delete(path);
+        Assert.Equal((2, Sound.Rate), (heard.Channels, heard.Rate));
+        Assert.InRange(heard.Samples!.Count(sample => Math.Abs(sample - 0.5f) < 0.001f), 2 * 4500, 2 * 4800);
+    }
+
+    [Fact]
+    public void The_system_library_plays_and_records()
+    {
+        SDL.SDL3.SDL_SetHint(SDL.SDL3.SDL_HINT_AUDIO_DRIVER, "dummy"u8);
+        Sound.Open();
+        Assert.NotEmpty(Sound.Outputs);
+        Sound.Output = Sound.Outputs[0];
+        var source = Ear.Steady();
+        source.Loop = false;
+        var recording = Microphones.Start(Microphones.Names[0], 1, 16_000);
+        Assert.Equal((16_000, 16_000), (recording!.Rate, recording.Length));
+        _test.Until(() => source.PlayedSeconds > 0.1f && recording.Position > 1600);
+    }
+}
