@@ -35,7 +35,7 @@ public sealed class LaunchSettings
     [Setting("KOVRA_SOUND", "Where the sound goes: `device`, `none`, or the path of a WAV file to write.")]
     public string Sound { get; init; } = "device";
 
-    [Setting("KOVRA_MICROPHONES", "Microphones to simulate in place of the machine's own: a name with a WAV file or a tone in hertz, as in `Desk=voice.wav;Headset=440`.")]
+    [Setting("KOVRA_MICROPHONES", "Microphones to simulate in place of the machine's own: names with a sound file or a tone in hertz, as in `Desk=voice.wav;Headset=440`. `@16000,8000` after it lists the only rates that it takes to, `@44100!` the one that it records at whatever is wished for.")]
     public string Microphones { get; init; } = "";
 
     // ---- the network ----

@@ -17,11 +17,15 @@ public static class Sound
     }
 
     /// <summary>
-    /// Lets this world be heard: "device" through the machine's devices, "none" not at all though all runs as if it were,
-    /// anything else is the path of a WAV file to write. A world that is never opened, such as a server's, mixes nothing.
+    /// Lets this world be heard, where its launch settings say. A world that is never opened, such as a server's, mixes
+    /// nothing.
     /// </summary>
-    public static void Open(string output = "device") =>
-        Stage.Connect(output == "device" ? new SystemOutputs() : new SimulatedOutputs(output == "none" ? "" : output));
+    public static void Open() => Stage.Connect(World.Current.Settings.Sound switch
+    {
+        "device" => new SystemOutputs(),
+        "none" => new SimulatedOutputs(),
+        var file => new SimulatedOutputs(file),
+    });
 
     /// <summary>The devices that sound can go to.</summary>
     public static IReadOnlyList<string> Outputs => Stage.Loudspeaker?.Names ?? [];

@@ -53,7 +53,7 @@ public sealed class OutputTest : IDisposable
     public void Without_a_device_the_sound_can_be_read_in_a_file()
     {
         var path = Path.GetTempFileName();
-        Sound.Open(path);
+        SoundStage.Of(_test.World).Connect(new SimulatedOutputs(path));
         var source = Ear.Steady();
         source.Loop = false;
         source.PlayedSeconds = 0.9f;
