@@ -22,6 +22,7 @@ public sealed class InputState
     private readonly List<Touch> _touchesToCome = [];
     private Vector2 _mouseToCome, _movementToCome, _wheelToCome;
     private string _textToCome = "";
+    private string _compositionToCome = "";
 
     public bool IsHeld(Key key) => _keys.Held((int)key);
     public bool WentDown(Key key) => _keys.WentDown((int)key);
@@ -49,12 +50,25 @@ public sealed class InputState
 
     public bool HasFocus { get; private set; } = true;
 
+    /// <summary>Pixels. Without a window the size that a usual one would have.</summary>
+    public Vector2 WindowSize { get; private set; } = new(1280, 720);
+
+    /// <summary>What the system's input method has under way: shown at the caret, not typed yet.</summary>
+    public string Composition { get; private set; } = "";
+
+    /// <summary>Set while somebody edits text; the window then offers its input method or on-screen keyboard.</summary>
+    public TextEntry? TextEntry { get; set; }
+
+    public IClipboard Clipboard { get; set; } = new OwnClipboard();
+
     // ---- fed from outside ----
 
     public void FeedKey(Key key, bool down) => _keys.Feed((int)key, down);
     public void FeedMouseButton(int button, bool down) => _mouse.Feed(button, down);
     public void FeedWheel(Vector2 notches) => _wheelToCome += notches;
     public void FeedText(string text) => _textToCome += text;
+    public void FeedComposition(string text) => _compositionToCome = text;
+    public void FeedWindowSize(Vector2 pixels) => WindowSize = pixels;
 
     public void FeedMouse(Vector2 position, Vector2 movement)
     {
@@ -92,6 +106,7 @@ public sealed class InputState
         _mouse.BeginFrame();
         (MousePosition, MouseMovement, Wheel, Text) = (_mouseToCome, _movementToCome, _wheelToCome, _textToCome);
         (_movementToCome, _wheelToCome, _textToCome) = (default, default, "");
+        Composition = _compositionToCome;
 
         _touches.Clear();
         _touches.AddRange(_touchesToCome);

@@ -16,7 +16,8 @@ public sealed class SceneObject : EngineObject
         Scene = scene;
         World = scene.World;
         _activeSelf = active;
-        Transform = new Transform { SceneObject = this };
+        Transform = parent?.NewChildTransform() ?? new Transform();
+        Transform.SceneObject = this;
         _components.Add(Transform);
         World.Index.Add(Transform);
         if (parent != null) Transform.AttachAtBirth(parent);
@@ -61,6 +62,8 @@ public sealed class SceneObject : EngineObject
 
     public Component Add(Type type, Action<Component>? prepare = null)
     {
+        if (type.IsAssignableTo(typeof(Transform)) && type.IsInstanceOfType(Transform)) return Transform;
+
         var kind = ComponentType.Of(type);
         if (kind.OnlyOne && _components.Find(type.IsInstanceOfType) is { } first)
         {

@@ -31,7 +31,7 @@ public class Transform : Component
 
     [NotInScenes] public Transform Root => Parent?.Root ?? this;
 
-    public Vector3 LocalPosition
+    public virtual Vector3 LocalPosition
     {
         get => _localPosition;
         set { _localPosition = value; MarkMoved(); }
@@ -125,6 +125,7 @@ public class Transform : Component
             if (above == this) throw new InvalidOperationException($"{SceneObject.Path} cannot move below its own part {parent!.SceneObject.Path}.");
 
         var (position, rotation, scale) = (Position, WorldRotation, WorldScale);
+        var former = Parent;
         if (Parent != null) Parent._children.Remove(this);
         else SceneObject.Scene.RemoveRoot(SceneObject);
         Parent = parent;
@@ -140,6 +141,8 @@ public class Transform : Component
         }
         MarkMoved();
         OnParentChanged();
+        former?.OnChildrenChanged();
+        parent?.OnChildrenChanged();
         SceneObject.World.Lifecycle.ActivityChanged(SceneObject);
 
         static float Ratio(float wanted, float given) => given == 0 ? wanted : wanted / given;
@@ -185,7 +188,11 @@ public class Transform : Component
     /// <summary>For transforms that work out their local pose from something else, such as anchors.</summary>
     protected virtual void OnParentChanged() { }
     protected virtual void OnChildrenChanged() { }
+    protected virtual void OnMoved() { }
     protected virtual void BeforeRefresh() { }
+
+    /// <summary>What a new child stands on. Below an interface rectangle that is another one.</summary>
+    protected internal virtual Transform NewChildTransform() => new();
 
     protected void SetLocalQuietly(Vector3 position) => _localPosition = position;
 
@@ -214,7 +221,7 @@ public class Transform : Component
         }
         former._children.Clear();
         Moved = former.Moved;
-        (_localPosition, _localRotation, _localScale) = (former._localPosition, former._localRotation, former._localScale);
+        (LocalPosition, _localRotation, _localScale) = (former.LocalPosition, former._localRotation, former._localScale);
         Moved?.Invoke(this);
         foreach (var child in _children) child.MarkMoved();
         OnParentChanged();
@@ -224,11 +231,12 @@ public class Transform : Component
     {
         if (_stale) return;
         _stale = true;
+        OnMoved();
         Moved?.Invoke(this);
         foreach (var child in _children) child.MarkMoved();
     }
 
-    private void Refresh()
+    protected void Refresh()
     {
         if (!_stale) return;
         BeforeRefresh();

@@ -1,0 +1,204 @@
+using System.Numerics;
+
+namespace Kovra.Engine;
+
+public enum CanvasMode
+{
+    /// <summary>Lies over the window; its place and size follow it.</summary>
+    Overlay,
+    /// <summary>Stands in the scene like any other thing.</summary>
+    World,
+}
+
+/// <summary>
+/// The sheet that widgets below it are drawn on. A canvas within another one is drawn into the same picture; there it
+/// only lifts what is below it over the rest. The picture is made again only where something changed.
+/// </summary>
+[OnlyOne, Requires(typeof(RectTransform))]
+public sealed class Canvas : Behaviour
+{
+    private readonly DisplayList _list = new();
+    private CanvasSurface? _surface;
+    private Vector2 _window;
+    private bool _layoutChanged = true;
+
+    public CanvasMode Mode { get; set { field = value; FitToWindow(); MarkLayoutChanged(); } }
+
+    /// <summary>Higher ones lie above lower ones.</summary>
+    public int Order { get; set { field = value; MarkLayoutChanged(); } }
+
+    /// <summary>In the world: how finely the picture is drawn.</summary>
+    public float PixelsPerUnit { get; set { field = Math.Clamp(value, 0.01f, 8); MarkLayoutChanged(); } } = 1;
+
+    /// <summary>Lays everything out for readers of Persian: what was anchored left is right, rows run the other way.</summary>
+    public bool RightToLeft { get; set { field = value; Rect?.MarkMoved(); } }
+
+    /// <summary>False lets pointers pass through the whole canvas.</summary>
+    public bool TakesPointers { get; set; } = true;
+
+    /// <summary>Pixels for one unit of the layout.</summary>
+    [NotInScenes] public float ScaleFactor { get; private set; } = 1;
+
+    /// <summary>The topmost canvas above this one, or itself.</summary>
+    [NotInScenes] public Canvas Root => Rect.RootCanvas ?? this;
+
+    /// <summary>What was drawn last; null until somebody asked for a picture.</summary>
+    [NotInScenes] public Picture? Picture => _surface?.Picture;
+
+    /// <summary>The part of the picture that holds anything at all; the rest need not be shown.</summary>
+    [NotInScenes] public PixelArea DrawnArea => _surface?.DrawnArea ?? default;
+
+    [NotInScenes] public bool IsShown => IsActive && Root == this;
+
+    internal RectTransform Rect => (RectTransform)Transform;
+
+    /// <summary>
+    /// For the drawing side, once a frame: brings the pictures of all shown canvases up to date. Adds the overlays to the
+    /// list, the lowest first.
+    /// </summary>
+    public static void DrawAll(World world, List<Canvas> overlays)
+    {
+        var all = InterfaceLoop.Of(world).Canvases;
+        for (var i = 0; i < all.Count; i++)
+            if (all[i].IsShown) all[i].Draw();
+        AddOverlays(world, overlays);
+    }
+
+    internal static void AddOverlays(World world, List<Canvas> overlays)
+    {
+        foreach (var canvas in InterfaceLoop.Of(world).Canvases)
+        {
+            if (!canvas.IsShown || canvas.Mode != CanvasMode.Overlay) continue;
+            var place = overlays.Count;
+            while (place > 0 && overlays[place - 1].Order > canvas.Order) place--;
+            overlays.Insert(place, canvas);
+        }
+    }
+
+    /// <summary>Draws what changed since the last time and gives back the whole picture.</summary>
+    public Picture Draw()
+    {
+        Refresh();
+        var size = Rect.Rect.Size * PixelScale;
+        _surface = CanvasSurface.Fitting(_surface, size);
+        _surface.Draw(_list);
+        return _surface.Picture;
+    }
+
+    /// <summary>Lays out what waits and fits an overlay to the window, so that sizes can be read.</summary>
+    public void LayOutNow()
+    {
+        FitToWindow();
+        InterfaceLoop.Of(SceneObject.World).LayOut();
+    }
+
+    protected override void OnCreated()
+    {
+        Rect.ForgetRootCanvas();
+        FitToWindow();
+    }
+
+    protected override void OnEnabled()
+    {
+        InterfaceLoop.Of(SceneObject.World).Canvases.Add(this);
+        MarkLayoutChanged();
+    }
+
+    protected override void OnStarted() => EventSystem.Ensure(SceneObject.World);
+
+    protected override void Tick() => FitToWindow();
+
+    protected override void OnDisabled()
+    {
+        InterfaceLoop.Of(SceneObject.World).Canvases.Remove(this);
+        MarkLayoutChanged();
+    }
+
+    protected override void OnDestroyed()
+    {
+        Rect.ForgetRootCanvas();
+        _surface?.Dispose();
+        _surface = null;
+    }
+
+    internal void MarkLayoutChanged()
+    {
+        if (SceneObject is null) return;
+        _layoutChanged = true;
+        if (Root is var root && root != this) root._layoutChanged = true;
+    }
+
+    internal void MarkDrawingChanged(Graphic graphic) => _list.MarkDrawingChanged(graphic);
+
+    internal void FitToWindow()
+    {
+        if (SceneObject is null || Mode != CanvasMode.Overlay || Root != this) return;
+        var window = SceneObject.World.Input.WindowSize;
+        var scale = SceneObject.Find<CanvasScaler>() is { Enabled: true } scaler ? scaler.ScaleFor(window) : 1;
+        if (window == _window && scale == ScaleFactor || window.X < 1 || window.Y < 1) return;
+        (_window, ScaleFactor) = (window, scale);
+        // A unit of the world is a pixel here, so that points of the screen are points of the world.
+        Rect.LocalScale = new Vector3(scale, scale, scale);
+        Rect.SizeDelta = window / scale;
+        Rect.LocalPosition = new Vector3(window * Rect.Pivot, 0);
+    }
+
+    // ---- pointers ----
+
+    /// <summary>The uppermost graphic of an overlay at a point of the screen that does not let pointers through.</summary>
+    internal Graphic? GraphicUnder(Vector2 screenPoint) => Locate(Rect, screenPoint) is { } point ? GraphicAt(point) : null;
+
+    /// <summary>The same where a ray meets a canvas in the world.</summary>
+    internal Graphic? GraphicUnder(Ray ray, out float distance)
+    {
+        distance = 0;
+        if (Locate(Rect, ray) is not { } point) return null;
+        distance = Vector3.Distance(ray.Origin, Rect.ToWorldPoint(new Vector3(point, 0)));
+        return GraphicAt(point);
+    }
+
+    /// <summary>Whether something that takes pointers lies over the middle of a graphic.</summary>
+    internal bool IsCovered(Graphic graphic)
+    {
+        Refresh();
+        return _list.IsCovered(graphic);
+    }
+
+    /// <summary>A point of the screen in the space of a rectangle on this canvas; null when the canvas cannot be seen there.</summary>
+    internal Vector2? Locate(Transform rect, Vector2 screenPoint)
+    {
+        if (Mode != CanvasMode.Overlay) return null;
+        var point = rect.ToLocalPoint(new Vector3(screenPoint, 0));
+        return new Vector2(point.X, point.Y);
+    }
+
+    /// <summary>The same for a ray in the world.</summary>
+    internal static Vector2? Locate(Transform rect, Ray ray)
+    {
+        var facing = Vector3.Dot(rect.Forward, ray.Direction);
+        if (MathF.Abs(facing) < 1e-6f) return null;
+        var distance = Vector3.Dot(rect.Forward, rect.Position - ray.Origin) / facing;
+        if (distance < 0) return null;
+        var point = rect.ToLocalPoint(ray.At(distance));
+        return new Vector2(point.X, point.Y);
+    }
+
+    private Graphic? GraphicAt(Vector2 point)
+    {
+        if (!TakesPointers) return null;
+        Refresh();
+        var sheet = Rect.Rect;
+        return sheet.Contains(point) ? _list.GraphicAt(new Vector2(point.X - sheet.X, sheet.YMax - point.Y) * PixelScale) : null;
+    }
+
+    private float PixelScale => Mode == CanvasMode.Overlay ? ScaleFactor : PixelsPerUnit;
+
+    private void Refresh()
+    {
+        FitToWindow();
+        InterfaceLoop.Of(SceneObject.World).LayOut();
+        if (!_layoutChanged) return;
+        _layoutChanged = false;
+        _list.Rebuild(this, PixelScale);
+    }
+}

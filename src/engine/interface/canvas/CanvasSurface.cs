@@ -1,0 +1,73 @@
+using System.Numerics;
+using System.Runtime.InteropServices;
+using SkiaSharp;
+
+namespace Kovra.Engine;
+
+/// <summary>The pixels of one canvas. They are drawn straight into the memory of a picture.</summary>
+internal sealed class CanvasSurface : IDisposable
+{
+    private const int LongestSide = 8192;
+
+    private readonly SKSurface _surface;
+    private readonly Painter _painter;
+    private readonly List<PixelArea> _areas = [];
+
+    private CanvasSurface(int width, int height)
+    {
+        // Pinned, because the drawing library writes there by address for as long as the surface lives.
+        var pixels = GC.AllocateArray<byte>(width * height * 4, pinned: true);
+        Picture = new Picture(width, height, pixels) { Name = "Canvas", IsPremultiplied = true, Wrap = TextureWrap.Clamp };
+        var layout = new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Premul);
+        _surface = SKSurface.Create(layout, Marshal.UnsafeAddrOfPinnedArrayElement(pixels, 0), width * 4);
+        _painter = new Painter(_surface.Canvas);
+    }
+
+    public Picture Picture { get; }
+    public PixelArea DrawnArea { get; private set; }
+
+    public static CanvasSurface Fitting(CanvasSurface? former, Vector2 size)
+    {
+        var (width, height) = (Whole(size.X), Whole(size.Y));
+        if (former != null && former.Picture.Width == width && former.Picture.Height == height) return former;
+        former?.Dispose();
+        return new CanvasSurface(width, height);
+
+        static int Whole(float side) => Math.Clamp((int)MathF.Round(side), 1, LongestSide);
+    }
+
+    public void Draw(DisplayList list)
+    {
+        _areas.Clear();
+        list.TakeChanged(_areas);
+        var whole = new PixelArea(0, 0, Picture.Width, Picture.Height);
+        if (DrawnArea.IsEmpty)
+        {
+            _areas.Clear();
+            _areas.Add(whole);
+        }
+        if (_areas.Count == 0) return;
+
+        foreach (var changed in _areas)
+        {
+            var area = changed.Common(whole);
+            if (area.IsEmpty) continue;
+            _painter.Begin(area);
+            foreach (var item in list.Items)
+                if (item.Opacity > 0 && item.Bounds.Touches(area)) _painter.Draw(item);
+            _painter.End();
+            Picture.MarkChanged(area);
+        }
+
+        var drawn = default(PixelArea);
+        foreach (var item in list.Items) drawn = drawn.Including(item.Bounds);
+        DrawnArea = drawn.Common(whole);
+    }
+
+    public void Dispose()
+    {
+        _surface.Dispose();
+        _painter.Dispose();
+        Picture.Destroy();
+    }
+}

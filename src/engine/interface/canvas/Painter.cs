@@ -1,0 +1,201 @@
+using System.Numerics;
+using SkiaSharp;
+
+namespace Kovra.Engine;
+
+/// <summary>
+/// What a graphic draws itself with, in the space of its own rectangle: the pivot is (0, 0) and y grows upwards.
+/// </summary>
+public sealed class Painter : IDisposable
+{
+    private readonly SKCanvas _canvas;
+    private readonly SKPaint _paint = new() { IsAntialias = true, StrokeCap = SKStrokeCap.Round, StrokeJoin = SKStrokeJoin.Round };
+    private float _opacity = 1;
+
+    internal Painter(SKCanvas canvas) => _canvas = canvas;
+
+    public void Fill(Rect area, Color color, float corners = 0)
+    {
+        if (color.A <= 0) return;
+        Prepare(color, 0);
+        FillShape(area, corners);
+    }
+
+    /// <summary>A line along the inside of the edge.</summary>
+    public void Outline(Rect area, Color color, float width = 1, float corners = 0)
+    {
+        if (color.A <= 0 || width <= 0) return;
+        Prepare(color, width);
+        var line = Flip(area.Grown(-width / 2));
+        var radius = Math.Max(0, Math.Min(corners, Math.Min(area.Width, area.Height) / 2) - width / 2);
+        _canvas.DrawRoundRect(line, radius, radius, _paint);
+    }
+
+    public void Circle(Vector2 center, float radius, Color color)
+    {
+        Prepare(color, 0);
+        _canvas.DrawCircle(center.X, -center.Y, radius, _paint);
+    }
+
+    public void Line(Color color, float width, params ReadOnlySpan<Vector2> points)
+    {
+        Prepare(color, width);
+        using var path = new SKPathBuilder();
+        for (var i = 0; i < points.Length; i++)
+        {
+            if (i == 0) path.MoveTo(points[i].X, -points[i].Y);
+            else path.LineTo(points[i].X, -points[i].Y);
+        }
+        using var line = path.Detach();
+        _canvas.DrawPath(line, _paint);
+    }
+
+    /// <summary>A part of a ring; degrees run clockwise from the top.</summary>
+    public void Arc(Vector2 center, float radius, float from, float degrees, Color color, float width)
+    {
+        Prepare(color, width);
+        _canvas.DrawArc(new SKRect(center.X - radius, -center.Y - radius, center.X + radius, -center.Y + radius), from - 90, degrees, false, _paint);
+    }
+
+    /// <summary>A soft dark edge below something that lies higher.</summary>
+    public void Shadow(Rect area, Color color, float blur, float corners = 0)
+    {
+        Prepare(color, 0);
+        using var soft = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, blur / 2);
+        _paint.MaskFilter = soft;
+        FillShape(area, corners);
+        _paint.MaskFilter = null;
+    }
+
+    /// <summary>Takes away what was drawn, so that what lies behind the canvas is seen.</summary>
+    public void Hole(Rect area, float share = 1, float corners = 0)
+    {
+        Prepare(Color.Black.WithAlpha(share), 0);
+        _paint.BlendMode = SKBlendMode.DstOut;
+        FillShape(area, corners);
+        _paint.BlendMode = SKBlendMode.SrcOver;
+    }
+
+    /// <summary>Stretches a part of a picture, given in pixels from its upper left corner, over an area.</summary>
+    public void Draw(Picture picture, Rect area, Color tint, float corners = 0, PixelArea? part = null)
+    {
+        if (!picture.Exists() || PictureCache.Find(picture) is not { } image) return;
+        Prepare(new Color(1, 1, 1, tint.A), 0);
+        using var filter = tint with { A = 1 } == Color.White ? null : SKColorFilter.CreateBlendMode(tint.WithAlpha(1).ToSkia(), SKBlendMode.Modulate);
+        _paint.ColorFilter = filter;
+        var from = part is { } piece ? SKRect.Create(piece.Left, piece.Top, piece.Width, piece.Height) : SKRect.Create(0, 0, picture.Width, picture.Height);
+        var sampling = picture.Filter == TextureFilter.Sharp ? new SKSamplingOptions(SKFilterMode.Nearest) : new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear);
+        if (corners > 0)
+        {
+            _canvas.Save();
+            ClipTo(area, corners);
+            _canvas.DrawImage(image, from, Flip(area), sampling, _paint);
+            _canvas.Restore();
+        }
+        else _canvas.DrawImage(image, from, Flip(area), sampling, _paint);
+        _paint.ColorFilter = null;
+    }
+
+    /// <summary>Draws a text with its upper left corner at a point.</summary>
+    public void Draw(ShapedText text, Vector2 corner, TextMarks? marks = null)
+    {
+        if (_opacity < 1)
+        {
+            _paint.Color = new SKColor(255, 255, 255, (byte)(_opacity * 255));
+            _canvas.SaveLayer(_paint);
+        }
+        text.Paint(_canvas, new SKPoint(corner.X, -corner.Y), marks);
+        if (_opacity < 1) _canvas.Restore();
+    }
+
+    /// <summary>Keeps what is drawn next inside an area, until <see cref="EndClip"/>.</summary>
+    public void BeginClip(Rect area, float corners = 0)
+    {
+        _canvas.Save();
+        ClipTo(area, corners);
+    }
+
+    /// <summary>Keeps what is drawn next inside a part of a circle around the middle; degrees run clockwise from the top.</summary>
+    public void BeginWedge(Rect area, float degrees)
+    {
+        _canvas.Save();
+        var reach = area.Width + area.Height;
+        var (x, y) = (area.Center.X, -area.Center.Y);
+        using var path = new SKPathBuilder();
+        path.MoveTo(x, y);
+        path.ArcTo(new SKRect(x - reach, y - reach, x + reach, y + reach), -90, Math.Min(degrees, 359.9f), false);
+        path.Close();
+        using var wedge = path.Detach();
+        _canvas.ClipPath(wedge, SKClipOperation.Intersect, true);
+    }
+
+    public void EndClip() => _canvas.Restore();
+
+    void IDisposable.Dispose() => _paint.Dispose();
+
+    internal void Dispose() => _paint.Dispose();
+
+    internal void Begin(PixelArea area)
+    {
+        _canvas.Save();
+        _canvas.ClipRect(SKRect.Create(area.Left, area.Top, area.Width, area.Height));
+        _canvas.Clear(SKColors.Transparent);
+    }
+
+    internal void End() => _canvas.Restore();
+
+    internal void Draw(in DisplayItem item)
+    {
+        _canvas.Save();
+        Clip(item.Clip);
+        _canvas.SetMatrix(Flipped(item.ToPixels));
+        _opacity = item.Opacity;
+        try { item.Graphic.Draw(this); }
+        catch (Exception failure) { Log.Error($"{item.Graphic} could not be drawn. {failure}"); }
+        _canvas.RestoreToCount(2);
+    }
+
+    private void Clip(Clip? clip)
+    {
+        if (clip == null) return;
+        Clip(clip.Outer);
+        _canvas.SetMatrix(Flipped(clip.ToPixels));
+        ClipTo(clip.Rect, clip.Corners);
+    }
+
+    private void ClipTo(Rect area, float corners)
+    {
+        if (corners <= 0) _canvas.ClipRect(Flip(area), SKClipOperation.Intersect, true);
+        else
+        {
+            using var shape = new SKRoundRect(Flip(area), Math.Min(corners, Math.Min(area.Width, area.Height) / 2));
+            _canvas.ClipRoundRect(shape, SKClipOperation.Intersect, true);
+        }
+    }
+
+    private void FillShape(Rect area, float corners)
+    {
+        var radius = Math.Min(corners, Math.Min(area.Width, area.Height) / 2);
+        if (radius > 0) _canvas.DrawRoundRect(Flip(area), radius, radius, _paint);
+        else _canvas.DrawRect(Flip(area), _paint);
+    }
+
+    private void Prepare(Color color, float lineWidth)
+    {
+        _paint.Color = color.WithAlpha(color.A * _opacity).ToSkia();
+        _paint.IsStroke = lineWidth > 0;
+        _paint.StrokeWidth = lineWidth;
+    }
+
+    // The drawing library counts y downwards; negating it keeps text upright.
+    private static SKRect Flip(Rect area) => new(area.X, -area.YMax, area.XMax, -area.Y);
+
+    private static SKMatrix Flipped(Matrix3x2 m) => new(m.M11, -m.M21, m.M31, m.M12, -m.M22, m.M32, 0, 0, 1);
+}
+
+internal static class SkiaColors
+{
+    public static SKColor ToSkia(this Color color) => new(Byte(color.R), Byte(color.G), Byte(color.B), Byte(color.A));
+
+    private static byte Byte(float value) => (byte)MathF.Round(Math.Clamp(value, 0, 1) * 255);
+}

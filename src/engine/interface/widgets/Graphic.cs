@@ -1,0 +1,81 @@
+using System.Numerics;
+
+namespace Kovra.Engine;
+
+/// <summary>Something that is drawn in the rectangle of its object. It needs a canvas above it to be seen.</summary>
+[Requires(typeof(RectTransform))]
+public abstract class Graphic : Behaviour
+{
+    /// <summary>False lets pointers reach what lies behind.</summary>
+    public bool TakesPointers { get; set; } = true;
+
+    [NotInScenes] public RectTransform Rect => (RectTransform)Transform;
+
+    /// <summary>The picture that it is drawn into.</summary>
+    [NotInScenes] public Canvas? Canvas => Rect.RootCanvas;
+
+    protected internal abstract void Draw(Painter painter);
+
+    /// <summary>How far it draws beyond its rectangle, for shadows and outlines.</summary>
+    protected internal virtual float Overflow => 0;
+
+    /// <summary>The size that it needs when it may be as wide as this; null when any will do.</summary>
+    protected internal virtual Vector2? NeededSize(float width) => null;
+
+    /// <summary>Whether it lies under a point of its own space. Round shapes can say no in their corners.</summary>
+    protected internal virtual bool Contains(Vector2 point) => Rect.Rect.Contains(point);
+
+    /// <summary>Call after a change of look.</summary>
+    protected void MarkChanged()
+    {
+        if (SceneObject is null || !IsActive) return;
+        Canvas?.MarkDrawingChanged(this);
+    }
+
+    /// <summary>Call after a change that needs more or less room.</summary>
+    protected void MarkSizeChanged()
+    {
+        MarkChanged();
+        if (SceneObject is null) return;
+        UpdateNaturalSize();
+        LayoutGroup.Above(Transform)?.MarkLayoutChanged();
+    }
+
+    /// <summary>Changes a field that is seen, and only then draws again.</summary>
+    protected void Show<T>(ref T field, T value)
+    {
+        if (EqualityComparer<T>.Default.Equals(field, value)) return;
+        field = value;
+        MarkChanged();
+    }
+
+    /// <summary>Starts calls of <see cref="AdvanceMotion"/>, one in each frame.</summary>
+    protected void BeginMotion()
+    {
+        if (SceneObject is not null && IsActive) InterfaceLoop.Of(SceneObject.World).Move(this);
+    }
+
+    /// <summary>Answers whether it goes on.</summary>
+    protected internal virtual bool AdvanceMotion(float seconds) => false;
+
+    protected override void OnCreated() => UpdateNaturalSize();
+
+    protected override void OnEnabled()
+    {
+        Canvas?.MarkLayoutChanged();
+        LayoutGroup.Above(Transform)?.MarkLayoutChanged();
+    }
+
+    protected override void OnDisabled()
+    {
+        Canvas?.MarkLayoutChanged();
+        LayoutGroup.Above(Transform)?.MarkLayoutChanged();
+    }
+
+    internal int ListSlot = -1;
+
+    private void UpdateNaturalSize()
+    {
+        if (NeededSize(float.PositiveInfinity) is { } size) Rect.NaturalSize = size;
+    }
+}

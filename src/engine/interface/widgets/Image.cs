@@ -1,0 +1,91 @@
+using System.Numerics;
+
+namespace Kovra.Engine;
+
+public enum FillDirection { Horizontal, Vertical, Circle }
+
+/// <summary>A coloured panel, or a picture with that colour laid over it.</summary>
+public class Image : Graphic
+{
+    private Color _color = Color.White;
+    private Picture? _picture;
+    private float _corners, _fill = 1, _lineWidth;
+    private Vector4 _slices;
+    private bool _keepsAspect;
+    private FillDirection _direction;
+    private Color _lineColor = Theme.Line;
+
+    public Color Color { get => _color; set => Show(ref _color, value); }
+
+    public Picture? Picture
+    {
+        get => _picture.OrNone();
+        set
+        {
+            if (_picture == value) return;
+            _picture = value;
+            MarkSizeChanged();
+        }
+    }
+
+    /// <summary>The radius of its corners.</summary>
+    public float Corners { get => _corners; set => Show(ref _corners, value); }
+
+    /// <summary>A line along its edge.</summary>
+    public float LineWidth { get => _lineWidth; set => Show(ref _lineWidth, value); }
+    public Color LineColor { get => _lineColor; set => Show(ref _lineColor, value); }
+
+    /// <summary>Shows the whole picture undistorted, as large as it fits.</summary>
+    public bool KeepsAspect { get => _keepsAspect; set => Show(ref _keepsAspect, value); }
+
+    /// <summary>The share that is shown, 0 to 1, for progress.</summary>
+    public float FillAmount { get => _fill; set => Show(ref _fill, Math.Clamp(value, 0, 1)); }
+    public FillDirection FillDirection { get => _direction; set => Show(ref _direction, value); }
+
+    /// <summary>Pixels at the left, bottom, right and top of the picture that keep their size when it is stretched.</summary>
+    public Vector4 Slices { get => _slices; set => Show(ref _slices, value); }
+
+    protected internal override Vector2? NeededSize(float width) => Picture is { } picture ? new Vector2(picture.Width, picture.Height) : null;
+
+    protected internal override void Draw(Painter painter)
+    {
+        if (_fill <= 0) return;
+        var area = Rect.Rect;
+        if (Picture == null && _fill < 1 && _direction != FillDirection.Circle)
+        {
+            painter.Fill(Filled(area), _color, _corners);
+            return;
+        }
+        if (_fill < 1 && _direction != FillDirection.Circle) painter.BeginClip(Filled(area));
+        else if (_fill < 1) painter.BeginWedge(area, _fill * 360);
+
+        if (Picture is not { } picture) painter.Fill(area, _color, _corners);
+        else if (_slices != default) DrawSliced(painter, picture, area);
+        else painter.Draw(picture, _keepsAspect ? area.Fitting(new Vector2(picture.Width, picture.Height)) : area, _color, _corners);
+        if (_lineWidth > 0) painter.Outline(area, _lineColor, _lineWidth, _corners);
+
+        if (_fill < 1) painter.EndClip();
+    }
+
+    private Rect Filled(Rect area) => _direction == FillDirection.Vertical
+        ? area with { Height = area.Height * _fill }
+        : Rect.IsMirrored ? area with { X = area.XMax - area.Width * _fill, Width = area.Width * _fill }
+        : area with { Width = area.Width * _fill };
+
+    private void DrawSliced(Painter painter, Picture picture, Rect area)
+    {
+        // Corners shrink together when there is no room for them.
+        var scale = Math.Min(1, Math.Min(area.Width / Math.Max(1, _slices.X + _slices.Z), area.Height / Math.Max(1, _slices.Y + _slices.W)));
+        Span<float> toX = [area.X, area.X + _slices.X * scale, area.XMax - _slices.Z * scale, area.XMax];
+        Span<float> toY = [area.YMax, area.YMax - _slices.W * scale, area.Y + _slices.Y * scale, area.Y];
+        Span<int> fromX = [0, (int)_slices.X, picture.Width - (int)_slices.Z, picture.Width];
+        Span<int> fromY = [0, (int)_slices.W, picture.Height - (int)_slices.Y, picture.Height];
+        for (var row = 0; row < 3; row++)
+            for (var column = 0; column < 3; column++)
+            {
+                var to = new Rect(toX[column], toY[row + 1], toX[column + 1] - toX[column], toY[row] - toY[row + 1]);
+                var from = new PixelArea(fromX[column], fromY[row], fromX[column + 1] - fromX[column], fromY[row + 1] - fromY[row]);
+                if (to.Width > 0 && to.Height > 0 && !from.IsEmpty) painter.Draw(picture, to, _color, 0, from);
+            }
+    }
+}

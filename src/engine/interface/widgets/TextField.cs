@@ -1,0 +1,415 @@
+using System.Globalization;
+using System.Numerics;
+
+namespace Kovra.Engine;
+
+public enum TextContent { Text, Password, Integer, Decimal }
+
+/// <summary>Answers with the character to put in place of a new one; '\0' refuses it.</summary>
+public delegate char CharacterRule(string text, int place, char added);
+
+/// <summary>A field to write into: selection, clipboard, undo and the system's input method included.</summary>
+public sealed class TextField : Control, IDraggable
+{
+    private const float Margin = 1.5f * Theme.Step, BlinkSeconds = 0.53f;
+
+    private readonly TextEditing _editing = new();
+    private string _placeholder = "", _composition = "";
+    private TextContent _content;
+    private bool _multiline, _readOnly, _isEditing, _caretShown;
+    private float _textSize = Theme.BodyText, _blink;
+    private TextAlign _align;
+    private Vector2 _scrolled;
+    private ShapedText? _shaped;
+    private (string Text, float Width, Color Color) _shapedFor;
+
+    /// <summary>After each change of the text, by the user or by code.</summary>
+    public SceneEvent<string> ValueChanged { get; } = new();
+
+    /// <summary>The user left the field or pressed Return.</summary>
+    public SceneEvent<string> EditEnded { get; } = new();
+    public SceneEvent<string> Submitted { get; } = new();
+    public SceneEvent<string> Selected { get; } = new();
+    public SceneEvent<string> Deselected { get; } = new();
+
+    public string Text
+    {
+        get => _editing.Text;
+        set
+        {
+            value ??= "";
+            if (_editing.Text == value) return;
+            SetQuietly(value);
+            ValueChanged.Invoke(value);
+        }
+    }
+
+    /// <summary>Shown while the field is empty.</summary>
+    public string Placeholder { get => _placeholder; set => Show(ref _placeholder, value ?? ""); }
+
+    /// <summary>What may be typed. A password is shown as dots.</summary>
+    public TextContent Content { get => _content; set => Show(ref _content, value); }
+
+    /// <summary>The most characters that can be typed; 0 for any number.</summary>
+    public int Limit { get; set; }
+    public bool Multiline { get => _multiline; set { Show(ref _multiline, value); MarkSizeChanged(); } }
+    public bool ReadOnly { get => _readOnly; set => Show(ref _readOnly, value); }
+    public float TextSize { get => _textSize; set => Show(ref _textSize, Math.Clamp(value, 6, 200)); }
+    public TextAlign Align { get => _align; set => Show(ref _align, value); }
+
+    /// <summary>False waits for a call of <see cref="Activate"/> after the field was selected.</summary>
+    public bool ActivatesWhenSelected { get; set; } = true;
+    public bool WantsOnScreenKeyboard { get; set; } = true;
+
+    /// <summary>Asked for every typed or pasted character, one rule after the other.</summary>
+    [NotInScenes] public CharacterRule? CharacterRules { get; set; }
+
+    [NotInScenes] public bool IsEditing => _isEditing;
+    [NotInScenes] public int Caret => _editing.Caret;
+    [NotInScenes] public string SelectedText => _editing.Selected;
+
+    /// <summary>Changes the text without telling anybody.</summary>
+    public void SetQuietly(string text)
+    {
+        _editing.Reset(text ?? "");
+        MarkChanged();
+    }
+
+    /// <summary>Takes the focus and lets the user type.</summary>
+    public void Activate()
+    {
+        if (!IsActive || !IsInteractable) return;
+        EventSystem.Ensure(SceneObject.World).Selected = SceneObject;
+        if (_isEditing) return;
+        _isEditing = true;
+        ShowCaret();
+        BeginMotion();
+    }
+
+    public void MoveCaretToEnd()
+    {
+        _editing.MoveTo(Text.Length, false);
+        ShowCaret();
+    }
+
+    public void SelectAll()
+    {
+        _editing.Select(0, Text.Length);
+        ShowCaret();
+    }
+
+    // ---- keys ----
+
+    public override bool TakesText => true;
+
+    protected internal override void Type(InputState input)
+    {
+        if (!_isEditing) return;
+        input.TextEntry = new TextEntry(AreaOnScreen(), _content switch
+        {
+            TextContent.Password => TextEntryKind.Password,
+            TextContent.Text => TextEntryKind.Text,
+            _ => TextEntryKind.Number,
+        }, WantsOnScreenKeyboard);
+        if (_composition != input.Composition)
+        {
+            _composition = input.Composition;
+            ShowCaret();
+        }
+        if (input.Text.Length > 0) Insert(input.Text, mayExceedLimit: false);
+    }
+
+    protected internal override bool PressKey(Key key, InputState input)
+    {
+        if (!_isEditing)
+        {
+            if (key is not (Key.Return or Key.KeypadEnter)) return false;
+            Activate();
+            return true;
+        }
+        // While the input method composes, the keys are its own.
+        if (_composition.Length > 0) return true;
+        var select = input.IsHeld(Key.LeftShift) || input.IsHeld(Key.RightShift);
+        var command = input.IsHeld(Key.LeftControl) || input.IsHeld(Key.RightControl) || input.IsHeld(Key.LeftCommand) || input.IsHeld(Key.RightCommand);
+        switch (key)
+        {
+            case Key.Backspace: Change(() => _editing.Delete(-1, command)); break;
+            case Key.Delete: Change(() => _editing.Delete(1, command)); break;
+            case Key.Left or Key.Right: Step(key == Key.Right ? 1 : -1, command, select); break;
+            case Key.Home: _editing.MoveTo(command ? 0 : LineEnd(-1), select); break;
+            case Key.End: _editing.MoveTo(command ? Text.Length : LineEnd(1), select); break;
+            case Key.Up or Key.Down when _multiline: _editing.MoveTo(LineStep(key == Key.Down ? 1 : -1), select); break;
+            case Key.Up or Key.Down: return false;
+            case Key.Return or Key.KeypadEnter when _multiline: Insert("\n", mayExceedLimit: false); break;
+            case Key.Return or Key.KeypadEnter: Submit(); break;
+            case Key.Escape: EndEditing(); break;
+            case Key.A when command: SelectAll(); break;
+            case Key.C when command: Copy(input); break;
+            case Key.X when command: Copy(input); if (_editing.HasSelection) Change(() => _editing.Insert("")); break;
+            case Key.V when command: Insert(input.Clipboard.Text, mayExceedLimit: true); break;
+            case Key.Z when command: Change(() => { if (select) _editing.Redo(); else _editing.Undo(); }); break;
+            case Key.Y when command: Change(() => _editing.Redo()); break;
+            default: break;
+        }
+        ShowCaret();
+        return true;
+    }
+
+    protected override void FocusChanged(bool focused)
+    {
+        if (focused)
+        {
+            Selected.Invoke(Text);
+            if (!ActivatesWhenSelected || !IsSelected) return;
+            Activate();
+            // By keyboard one comes to write anew; a click chooses its own place.
+            if (EventSystem.Current is { ShowsFocus: true }) SelectAll();
+            else MoveCaretToEnd();
+        }
+        else
+        {
+            EndEditing();
+            Deselected.Invoke(Text);
+        }
+    }
+
+    // ---- pointers ----
+
+    protected override void Press(PointerEvent pointer)
+    {
+        if (PlaceAt(pointer) is not { } place) return;
+        var input = SceneObject.World.Input;
+        Activate();
+        if (pointer.ClickCount == 1) _editing.MoveTo(place, select: input.IsHeld(Key.LeftShift) || input.IsHeld(Key.RightShift));
+        else if (pointer.ClickCount == 2) _editing.SelectWordAt(place);
+        else SelectAll();
+        ShowCaret();
+    }
+
+    void IDraggable.DragBegan(PointerEvent pointer) { }
+    void IDraggable.DragEnded(PointerEvent pointer) { }
+    void IDraggable.Dragged(PointerEvent pointer)
+    {
+        // After a double click the small move of the hand must not spoil the chosen word.
+        if (!_isEditing || pointer.ClickCount > 1 || PlaceAt(pointer) is not { } place) return;
+        _editing.MoveTo(place, select: true);
+        ShowCaret();
+    }
+
+    // ---- editing ----
+
+    private void Insert(string text, bool mayExceedLimit)
+    {
+        if (_readOnly) return;
+        var allowed = Allowed(text);
+        if (allowed.Length == 0) return;
+        var room = Limit <= 0 ? int.MaxValue : Math.Max(0, Limit - Text.Length + _editing.Selected.Length);
+        if (allowed.Length <= room) Change(() => _editing.Insert(allowed));
+        else if (!mayExceedLimit)
+        {
+            if (room > 0) Change(() => _editing.Insert(allowed[..room]));
+        }
+        else
+        {
+            // Listeners see a pasted text whole, so that a row of one-digit fields can spread it; what they leave is cut.
+            Change(() => _editing.Insert(allowed));
+            if (Text.Length > Limit) Text = Text[..Limit];
+        }
+    }
+
+    private string Allowed(string text)
+    {
+        var result = new System.Text.StringBuilder(text.Length);
+        var (before, place) = (Text, _editing.SelectionStart);
+        foreach (var letter in text.ReplaceLineEndings("\n"))
+        {
+            var added = letter == '\n' && !_multiline ? ' ' : letter;
+            if (char.IsControl(added) && added != '\n' || !Fits(added, place + result.Length == 0)) continue;
+            foreach (var rule in CharacterRules?.GetInvocationList() ?? [])
+                if (added != '\0') added = ((CharacterRule)rule)(before, place + result.Length, added);
+            if (added != '\0') result.Append(added);
+        }
+        // A pasted line break at the end is no part of what was meant.
+        return _multiline ? result.ToString() : text.EndsWith('\n') ? result.ToString().TrimEnd() : result.ToString();
+    }
+
+    // Digits of any script: a Persian keyboard types its own.
+    private bool Fits(char letter, bool isFirst) => _content switch
+    {
+        TextContent.Integer => char.IsDigit(letter) || letter == '-' && isFirst,
+        TextContent.Decimal => char.IsDigit(letter) || letter == '-' && isFirst || letter is '.' or '\u066b' && !Text.Contains(letter),
+        _ => true,
+    };
+
+    private void Change(Action edit)
+    {
+        if (_readOnly) return;
+        var before = Text;
+        edit();
+        ShowCaret();
+        if (Text != before) ValueChanged.Invoke(Text);
+    }
+
+    private void Copy(InputState input)
+    {
+        if (_editing.HasSelection && _content != TextContent.Password) input.Clipboard.Text = _editing.Selected;
+    }
+
+    private void Submit()
+    {
+        Submitted.Invoke(Text);
+        EndEditing();
+    }
+
+    private void EndEditing()
+    {
+        if (!_isEditing) return;
+        _isEditing = false;
+        _composition = "";
+        SceneObject.World.Input.TextEntry = null;
+        _editing.MoveTo(_editing.Caret, false);
+        MarkChanged();
+        EditEnded.Invoke(Text);
+    }
+
+    private void Step(int way, bool word, bool select)
+    {
+        // The arrows mean directions on the screen, and Persian runs to the left.
+        if (Shape().IsRightToLeft) way = -way;
+        if (_editing.HasSelection && !select) _editing.MoveTo(way > 0 ? _editing.SelectionEnd : _editing.SelectionStart, false);
+        else _editing.MoveTo(_editing.Step(_editing.Caret, way, word), select);
+    }
+
+    private int LineEnd(int way)
+    {
+        if (!_multiline) return way > 0 ? Text.Length : 0;
+        if (way > 0) return Text.IndexOf('\n', _editing.Caret) is >= 0 and var end ? end : Text.Length;
+        return _editing.Caret == 0 ? 0 : Text.LastIndexOf('\n', _editing.Caret - 1) + 1;
+    }
+
+    private int LineStep(int way)
+    {
+        var shaped = Shape();
+        var (x, top, bottom) = shaped.CaretAt(_editing.Caret);
+        var y = way > 0 ? bottom + 1 : top - 1;
+        return y < 0 ? 0 : y > shaped.Size.Y ? Text.Length : shaped.PlaceAt(x, y);
+    }
+
+    // ---- look ----
+
+    protected internal override Vector2? NeededSize(float width) => new Vector2(280, _multiline ? 3 * Theme.ControlHeight : Theme.ControlHeight);
+
+    protected override bool ShowsFocus => IsSelected;
+
+    protected internal override bool AdvanceMotion(float seconds)
+    {
+        var moves = base.AdvanceMotion(seconds);
+        if (!_isEditing) return moves;
+        _blink += float.IsFinite(seconds) ? seconds : 0;
+        if (_blink / BlinkSeconds % 2 < 1 != _caretShown)
+        {
+            _caretShown = !_caretShown;
+            MarkChanged();
+        }
+        return true;
+    }
+
+    protected internal override void Draw(Painter painter)
+    {
+        var area = Rect.Rect;
+        painter.Fill(area, Faded(Color.Lerp(Theme.Night, Theme.Surface, _readOnly ? 1 : 0.4f * HoverShown)), Theme.ControlCorners);
+        painter.Outline(area, Faded(Color.Lerp(Theme.Line, Theme.Accent, FocusShown)), 1 + FocusShown, Theme.ControlCorners);
+
+        var inner = Inner;
+        var shaped = Shape();
+        var corner = Corner(inner, shaped);
+        painter.BeginClip(inner.Grown(2));
+        if (Text.Length + _composition.Length == 0 && _placeholder.Length > 0) DrawPlaceholder(painter, inner);
+        painter.Draw(shaped, corner, _isEditing ? new TextMarks(_editing.SelectionStart, _editing.SelectionEnd, Theme.Accent.WithAlpha(0.35f)) : null);
+        if (_isEditing && _caretShown && !_readOnly) DrawCaret(painter, shaped, corner);
+        painter.EndClip();
+    }
+
+    private void DrawPlaceholder(Painter painter, Rect inner)
+    {
+        var style = new TextStyle { Size = _textSize, Color = Faded(Theme.QuietText.WithAlpha(0.8f)), Align = Side(_placeholder) };
+        if (!_multiline) DrawLine(painter, _placeholder, inner, style);
+        else painter.Draw(new ShapedText(_placeholder, style, inner.Width), new Vector2(inner.X, inner.YMax));
+    }
+
+    private void DrawCaret(Painter painter, ShapedText shaped, Vector2 corner)
+    {
+        var caret = shaped.CaretAt(_editing.Caret + _composition.Length);
+        var height = _textSize * 1.3f;
+        var middle = corner.Y - (Text.Length + _composition.Length == 0 ? shaped.FirstBaseline - _textSize * 0.35f : (caret.Top + caret.Bottom) / 2);
+        painter.Fill(new Rect(corner.X + caret.X - 1, middle - height / 2, 2, height), Theme.Accent, 1);
+        if (_composition.Length == 0) return;
+        var start = shaped.CaretAt(_editing.Caret);
+        var (left, right) = (Math.Min(start.X, caret.X), Math.Max(start.X, caret.X));
+        painter.Fill(new Rect(corner.X + left, middle - height / 2, right - left, 1), Theme.Text);
+    }
+
+    private Rect Inner => Rect.Rect is var area && _multiline
+        ? new Rect(area.X + Margin, area.Y + Theme.Step, Math.Max(1, area.Width - 2 * Margin), Math.Max(1, area.Height - 2 * Theme.Step))
+        : new Rect(area.X + Margin, area.Y, Math.Max(1, area.Width - 2 * Margin), area.Height);
+
+    /// <summary>The text as it is seen: with dots for a password and with what is being composed.</summary>
+    private ShapedText Shape()
+    {
+        var text = _content == TextContent.Password ? new string('\u2022', Text.Length) : Text;
+        if (_composition.Length > 0) text = text.Insert(_editing.Caret, _composition);
+        var wanted = (text, _multiline ? Inner.Width : float.PositiveInfinity, Faded(Theme.Text));
+        if (_shaped != null && _shapedFor == wanted) return _shaped;
+        _shapedFor = wanted;
+        var style = new TextStyle { Size = _textSize, Color = wanted.Item3, Wraps = _multiline, Align = _align };
+        // An empty field keeps the height of a line, for its caret.
+        return _shaped = new ShapedText(text.Length == 0 ? "\u200b" : text, style, wanted.Item2);
+    }
+
+    /// <summary>A text without letters, such as a number or the dots of a password, leans as the interface does.</summary>
+    private TextAlign Side(string text)
+    {
+        if (_align is TextAlign.Center or TextAlign.Left or TextAlign.Right) return _align;
+        var beginsRight = ReadingDirection.Of(text) switch { Reading.Open => Rect.IsMirrored, var reading => reading == Reading.RightToLeft };
+        return beginsRight == (_align == TextAlign.Start) ? TextAlign.Right : TextAlign.Left;
+    }
+
+    /// <summary>Where the text's upper left corner stands; a long text is moved so that the caret stays in view.</summary>
+    private Vector2 Corner(Rect inner, ShapedText shaped)
+    {
+        var caret = shaped.CaretAt(Math.Min(_editing.Caret + _composition.Length, Text.Length + _composition.Length));
+        if (_multiline)
+        {
+            var tall = Math.Max(0, shaped.Size.Y - inner.Height);
+            _scrolled.Y = Math.Clamp(Math.Clamp(_scrolled.Y, caret.Bottom - inner.Height, Math.Max(caret.Bottom - inner.Height, caret.Top)), 0, tall);
+            return new Vector2(inner.X, inner.YMax + _scrolled.Y);
+        }
+        var free = inner.Width - shaped.Size.X;
+        var rest = Side(_content == TextContent.Password ? "" : Text + _composition) switch { TextAlign.Left => 0, TextAlign.Center => free / 2, _ => free };
+        if (free >= 0) _scrolled.X = rest;
+        else if (!_isEditing) _scrolled.X = shaped.IsRightToLeft ? free : 0;
+        else _scrolled.X = Math.Clamp(Math.Clamp(_scrolled.X, -caret.X, inner.Width - caret.X), free, 0);
+        return new Vector2(inner.X + _scrolled.X, Baseline(inner, _textSize) + shaped.FirstBaseline);
+    }
+
+    private int? PlaceAt(PointerEvent pointer)
+    {
+        if (pointer.In(Rect) is not { } point) return null;
+        var shaped = Shape();
+        var corner = Corner(Inner, shaped);
+        return Math.Min(shaped.PlaceAt(point.X - corner.X, corner.Y - point.Y), Text.Length);
+    }
+
+    private void ShowCaret()
+    {
+        (_blink, _caretShown) = (0, true);
+        MarkChanged();
+    }
+
+    private Rect AreaOnScreen()
+    {
+        if (Canvas is not { Mode: CanvasMode.Overlay }) return default;
+        var (low, high) = (Rect.ToWorldPoint(new Vector3(Rect.Rect.Position, 0)), Rect.ToWorldPoint(new Vector3(Rect.Rect.XMax, Rect.Rect.YMax, 0)));
+        return new Rect(low.X, low.Y, high.X - low.X, high.Y - low.Y);
+    }
+}

@@ -1,0 +1,47 @@
+using System.Numerics;
+
+namespace Kovra.Engine;
+
+/// <summary>
+/// Shows any texture, also one that lives on the graphics device, such as a camera's view or a video. Those are shown
+/// through a hole in the canvas, so that a running film does not make the canvas draw.
+/// </summary>
+public sealed class TextureImage : Graphic
+{
+    private Texture? _texture;
+    private Color _color = Color.White;
+    private float _corners;
+    private bool _keepsAspect;
+
+    public Texture? Texture
+    {
+        get => _texture.OrNone();
+        set
+        {
+            if (_texture == value) return;
+            _texture = value;
+            MarkSizeChanged();
+        }
+    }
+
+    public Color Color { get => _color; set => Show(ref _color, value); }
+    public float Corners { get => _corners; set => Show(ref _corners, value); }
+
+    /// <summary>Shows the whole texture undistorted, as large as it fits.</summary>
+    public bool KeepsAspect { get => _keepsAspect; set => Show(ref _keepsAspect, value); }
+
+    /// <summary>The part of its rectangle that the texture takes.</summary>
+    [NotInScenes] public Rect ShownArea => _keepsAspect && Texture is { Width: > 0, Height: > 0 } texture ? Rect.Rect.Fitting(new Vector2(texture.Width, texture.Height)) : Rect.Rect;
+
+    /// <summary>Whether the drawing side has to put the texture behind the canvas.</summary>
+    internal bool ShowsBehind => Texture is not (null or Picture);
+
+    protected internal override Vector2? NeededSize(float width) => Texture is { } texture ? new Vector2(texture.Width, texture.Height) : null;
+
+    protected internal override void Draw(Painter painter)
+    {
+        if (Texture is Picture picture) painter.Draw(picture, ShownArea, _color, _corners);
+        else if (ShowsBehind) painter.Hole(ShownArea, _color.A, _corners);
+        else painter.Fill(Rect.Rect, _color * Theme.Raised, _corners);
+    }
+}
