@@ -145,7 +145,7 @@ public sealed class SaveStore : IDisposable
             start += length + 1;
             _end = start;
         }
-        if (damaged > 0) Log.Warning($"{damaged} lines of the saves were damaged and are left out; the old file is {PrivateFiles.SetAside(_path, keepOriginal: true)}.");
+        if (damaged > 0) Log.Warning($"The saves hold damaged lines ({damaged}), which are left out; the old file is {PrivateFiles.SetAside(_path, keepOriginal: true)}.");
         if (_end != bytes.Length || damaged > 0 || _end > 2 * LiveBytes) LeaveOutOutdated();
     }
 
@@ -174,10 +174,10 @@ public sealed class SaveStore : IDisposable
         catch (IOException failure)
         {
             Log.Warning($"The saves keep their outdated lines for now. {failure.Message}");
-            if (_file.SafeFileHandle.IsClosed) _file = PrivateFiles.Open(_path, FileMode.Open);
+            if (_file.SafeFileHandle.IsClosed) _file = PrivateFiles.Open(_path, FileMode.OpenOrCreate);
             return;
         }
-        _file = PrivateFiles.Open(_path, FileMode.Open);
+        _file = PrivateFiles.Open(_path, FileMode.OpenOrCreate);
         _end = _file.Length;
         _lines.Clear();
         foreach (var (key, line) in kept) _lines[key] = line;

@@ -1,0 +1,148 @@
+using Kovra.Engine;
+
+namespace Kovra.Tests;
+
+public sealed class StoresTest : IDisposable
+{
+    private readonly DirectoryInfo _folder = Directory.CreateTempSubdirectory("kovra-stores-");
+    private readonly List<string> _warnings = [];
+
+    public StoresTest() => Log.Written += NoteWarning;
+
+    public void Dispose()
+    {
+        Log.Written -= NoteWarning;
+        _folder.Delete(recursive: true);
+    }
+
+    [Fact]
+    public void Values_of_every_type_come_back_in_the_next_run()
+    {
+        using (var data = Open())
+        {
+            data.Saves.Save("Volume", 1.4f);
+            data.Saves.Save("Port", (ushort)7777);
+            data.Saves.Save("FullScreen", true);
+            data.Saves.Save("Name", "مینا\n\u2028\"x\"");
+            data.Saves.Save("User", new Person { first_name = "Mina", roles = ["host"], friend = new Person { first_name = "Jonas" } });
+            data.Saves.Save<Person?>("Nobody", null);
+            data.Saves.Save("Gone", 1);
+            data.Saves.Delete("Gone");
+            data.Saves.Save("Volume", 0.5f);
+        }
+        using (var data = Open())
+        {
+            Assert.Equal((0.5f, 7777, true), (data.Saves.Load("Volume", 1f), data.Saves.Load("Port", (ushort)1), data.Saves.Load("FullScreen", false)));
+            Assert.Equal("مینا\n\u2028\"x\"", data.Saves.Load("Name", ""));
+            var user = data.Saves.Load<Person>("User")!;
+            Assert.Equal(("Mina", "host", "Jonas"), (user.first_name, user.roles[0], user.friend!.first_name));
+            Assert.True(data.Saves.Exists("Nobody"));
+            Assert.Null(data.Saves.Load<Person>("Nobody"));
+            Assert.False(data.Saves.Exists("Gone"));
+            Assert.Equal(3, data.Saves.Load("Gone", 3));
+        }
+        Assert.Contains("مینا", File.ReadAllText(Saves));
+        Assert.Empty(_warnings);
+    }
+
+    [Fact]
+    public void A_value_of_another_type_counts_as_missing()
+    {
+        using var data = Open();
+        data.Saves.Save("Port", "seventy");
+        Assert.Equal(7777, data.Saves.Load("Port", 7777));
+        Assert.Contains("\"Port\" is no Int32", Assert.Single(_warnings));
+    }
+
+    [Theory]
+    [InlineData("[\"B\",2]\n[\"C\",[1,2", 0)] // Killed in the middle of a line.
+    [InlineData("[\"B\",2]", 0)] // Edited by hand.
+    [InlineData("[\"C\",12\0\0\n[\"B\",2]\n", 1)]
+    [InlineData("\0\0\0\0", 1)]
+    [InlineData("{}\n\n[\"B\",2]\n[3,4]\n", 3)]
+    public void Damaged_lines_cost_only_themselves(string rest, int damaged)
+    {
+        File.WriteAllText(Saves, $"[\"A\",1]\n{rest}");
+        using (var data = Open())
+        {
+            Assert.Equal((1, rest.Contains('B') ? 2 : 0, false), (data.Saves.Load("A", 0), data.Saves.Load("B", 0), data.Saves.Exists("C")));
+            data.Saves.Save("D", 4);
+        }
+        Assert.Equal(damaged > 0 ? 1 : 0, _folder.GetFiles("saves.jsonl.damaged-*").Length);
+        Assert.Equal(damaged > 0 ? 1 : 0, _warnings.Count(warning => warning.StartsWith($"The saves hold damaged lines ({damaged})")));
+
+        _warnings.Clear();
+        using (var data = Open()) Assert.Equal((1, 4), (data.Saves.Load("A", 0), data.Saves.Load("D", 0)));
+        Assert.Empty(_warnings);
+    }
+
+    [Fact]
+    public void Outdated_values_do_not_fill_the_disk()
+    {
+        using var data = Open();
+        var picture = new byte[4 << 20];
+        for (var i = 0; i < 40; i++)
+        {
+            picture[0] = (byte)i;
+            data.Saves.Save("Picture", picture);
+            data.Saves.Save("Number", i);
+        }
+        Assert.InRange(new FileInfo(Saves).Length, 4 << 20, 80 << 20);
+        Assert.Equal((39, 39), (data.Saves.Load<byte[]>("Picture")![0], data.Saves.Load("Number", 0)));
+    }
+
+    [Fact]
+    public void Preferences_reach_the_disk_when_saved()
+    {
+        using (var data = Open())
+        {
+            data.Preferences.Set("Microphone", "Desk");
+            data.Preferences.Set("Upload", 1);
+            data.Preferences.Save();
+            data.Preferences.Set("Upload", 0);
+        }
+        using (var data = Open())
+            Assert.Equal(("Desk", 1, 7), (data.Preferences.Get("Microphone", ""), data.Preferences.Get("Upload", 7), data.Preferences.Get("Microphone", 7)));
+
+        File.WriteAllText(Path.Combine(_folder.FullName, "preferences.json"), "{ \"Upload\": ");
+        using (var data = Open()) Assert.False(data.Preferences.Exists("Upload"));
+        Assert.Contains("The preferences were damaged", Assert.Single(_warnings));
+    }
+
+    [Fact]
+    public void Nobody_else_can_use_the_folder_or_read_what_is_in_it()
+    {
+        var inner = Path.Combine(_folder.FullName, "own");
+        using var data = DataFolder.Open(inner);
+        data.Saves.Save("Token", "secret");
+        data.Preferences.Save();
+        Assert.Contains("Give this one its own with KOVRA_DATA_FOLDER", Assert.Throws<IOException>(() => DataFolder.Open(inner)).Message);
+        if (OperatingSystem.IsWindows()) return;
+        Assert.Equal("rwx", Rights(inner));
+        foreach (var file in Directory.GetFiles(inner)) Assert.Equal("rw-", Rights(file));
+
+        static string Rights(string path)
+        {
+            var mode = File.GetUnixFileMode(path);
+            Assert.Equal(UnixFileMode.None, mode & ~(UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute));
+            return $"{(mode.HasFlag(UnixFileMode.UserRead) ? 'r' : '-')}{(mode.HasFlag(UnixFileMode.UserWrite) ? 'w' : '-')}{(mode.HasFlag(UnixFileMode.UserExecute) ? 'x' : '-')}";
+        }
+    }
+
+    private string Saves => Path.Combine(_folder.FullName, "saves.jsonl");
+
+    private DataFolder Open() => DataFolder.Open(_folder.FullName);
+
+    private void NoteWarning(LogLevel level, string text)
+    {
+        if (level == LogLevel.Warning) _warnings.Add(text);
+    }
+
+    private sealed class Person
+    {
+        public string first_name = "";
+        public List<string> roles = [];
+        public Person? friend;
+        public string FullName => first_name;
+    }
+}
