@@ -1,0 +1,37 @@
+using System.Net;
+
+namespace Kovra.Engine;
+
+/// <summary>
+/// Requests to web services. Whatever happens on the way is told by the answer, never thrown:
+/// <c>var answer = await Http.Get(address);</c> resumes on the main loop when it was begun there.
+/// </summary>
+/// <remarks>
+/// Certificates are always tested, and nothing can switch that off. Plain http is for services on this machine.
+/// </remarks>
+public static class Http
+{
+    // Redirects are followed by HttpTransfer, which knows what must not travel to another host.
+    internal static HttpClient Client { get; } = new(new SocketsHttpHandler
+    {
+        AllowAutoRedirect = false,
+        UseCookies = false,
+        Proxy = new ProxyForOthers(),
+        ConnectTimeout = TimeSpan.FromSeconds(30),
+        PooledConnectionLifetime = TimeSpan.FromMinutes(5), // A service may move to another machine.
+    })
+    { Timeout = Timeout.InfiniteTimeSpan };
+
+    public static HttpTransfer Get(string address, CancellationToken cancellation = default) => Send(new HttpRequest("GET", address), cancellation);
+
+    /// <summary>Begins at once. Await the transfer, or ask it in every frame.</summary>
+    public static HttpTransfer Send(HttpRequest request, CancellationToken cancellation = default) => new(request, cancellation);
+
+    /// <summary>What goes to this machine goes there directly: on the way to a proxy, plain text could be read.</summary>
+    private sealed class ProxyForOthers : IWebProxy
+    {
+        public ICredentials? Credentials { get; set; }
+        public Uri? GetProxy(Uri destination) => HttpClient.DefaultProxy.GetProxy(destination);
+        public bool IsBypassed(Uri host) => host.IsLoopback || HttpClient.DefaultProxy.IsBypassed(host);
+    }
+}

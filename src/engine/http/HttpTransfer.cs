@@ -1,0 +1,175 @@
+using System.Net;
+using System.Runtime.CompilerServices;
+using System.Text;
+
+namespace Kovra.Engine;
+
+/// <summary>A request under way.</summary>
+public sealed class HttpTransfer
+{
+    private const int MostRedirects = 10;
+    private const int MostBytesInMemory = 256 << 20;
+
+    // All that another host needs to know. Every other header may hold a token or key.
+    private static readonly string[] HeadersForAnyone = ["Accept", "Accept-Language", "Range"];
+
+    private readonly HttpRequest _request;
+    private readonly CancellationTokenSource _cancel = new();
+    private readonly SynchronizationContext? _caller = SynchronizationContext.Current;
+    private volatile float _progress;
+
+    internal HttpTransfer(HttpRequest request, CancellationToken cancellation)
+    {
+        _request = request;
+        // Off this thread from the first step: names are looked up and certificates loaded.
+        Answer = Task.Run(() => Run(cancellation), CancellationToken.None);
+    }
+
+    /// <summary>Never fails.</summary>
+    public Task<HttpAnswer> Answer { get; }
+
+    public bool IsDone => Answer.IsCompleted;
+
+    /// <summary>How much of the answer has arrived, 0 to 1. Stays 0 when the service does not say how long it is.</summary>
+    public float Progress => IsDone ? 1 : _progress;
+
+    public void Cancel() => _cancel.Cancel();
+
+    public TaskAwaiter<HttpAnswer> GetAwaiter() => Answer.GetAwaiter();
+
+    private async Task<HttpAnswer> Run(CancellationToken cancellation)
+    {
+        using var limit = new CancellationTokenSource();
+        if (_request.TimeLimit is { } time) limit.CancelAfter(time);
+        using var any = CancellationTokenSource.CreateLinkedTokenSource(limit.Token, _cancel.Token, cancellation);
+        try
+        {
+            using var response = await Follow(any.Token).ConfigureAwait(false);
+            return await Receive(response, any.Token).ConfigureAwait(false);
+        }
+        catch (OperationCanceledException failure)
+        {
+            var aborted = _cancel.IsCancellationRequested || cancellation.IsCancellationRequested;
+            return aborted
+                ? new HttpAnswer { State = HttpState.Aborted, Error = "The transfer was cancelled.", Failure = failure }
+                : new HttpAnswer { State = HttpState.TimedOut, Error = "The transfer timed out.", Failure = new TimeoutException("The transfer timed out.", failure) };
+        }
+        catch (Exception failure)
+        {
+            return new HttpAnswer { State = HttpState.Failed, Error = Explain(failure), Failure = failure };
+        }
+    }
+
+    private async Task<HttpResponseMessage> Follow(CancellationToken cancellation)
+    {
+        if (!Uri.TryCreate(_request.Address, UriKind.Absolute, out var address)) throw new HttpRequestException($"\"{_request.Address}\" is no web address.");
+        var (method, body) = (new HttpMethod(_request.Method), _request.Body);
+        IEnumerable<KeyValuePair<string, string>> headers = _request.Headers;
+        for (var redirects = 0; ; redirects++)
+        {
+            Check(address);
+            using var message = new HttpRequestMessage(method, address);
+            foreach (var (name, value) in headers) message.Headers.Add(name, value);
+            if (body != null)
+            {
+                message.Content = new ByteArrayContent(body.Bytes);
+                message.Content.Headers.Add("Content-Type", body.ContentType);
+            }
+            var response = await Http.Client.SendAsync(message, HttpCompletionOption.ResponseHeadersRead, cancellation).ConfigureAwait(false);
+            if (response.StatusCode is not (HttpStatusCode.Moved or HttpStatusCode.Found or HttpStatusCode.SeeOther or HttpStatusCode.TemporaryRedirect or HttpStatusCode.PermanentRedirect)
+                || response.Headers.Location is not { } location) return response;
+
+            response.Dispose();
+            if (redirects == MostRedirects) throw new HttpRequestException($"{_request.Address} leads from one address to the next without end.");
+            var next = new Uri(address, location);
+            if (address.Scheme == Uri.UriSchemeHttps && next.Scheme != Uri.UriSchemeHttps) throw new HttpRequestException($"{address} leads to an address that is not encrypted.");
+            if (response.StatusCode is not (HttpStatusCode.TemporaryRedirect or HttpStatusCode.PermanentRedirect) && method != HttpMethod.Head)
+                (method, body) = (HttpMethod.Get, null);
+            if (Uri.Compare(address, next, UriComponents.SchemeAndServer, UriFormat.SafeUnescaped, StringComparison.OrdinalIgnoreCase) != 0)
+            {
+                if (body != null) throw new HttpRequestException($"{address} wants what was sent to go to another host, {next.Host}.");
+                headers = headers.Where(header => HeadersForAnyone.Contains(header.Key, StringComparer.OrdinalIgnoreCase)).ToArray();
+            }
+            address = next;
+        }
+    }
+
+    private static void Check(Uri address)
+    {
+        if (address.Scheme == Uri.UriSchemeHttps || address.Scheme == Uri.UriSchemeHttp && address.IsLoopback) return;
+        throw new HttpRequestException($"{address} is not encrypted. Use https; plain http is for services on this machine.");
+    }
+
+    private async Task<HttpAnswer> Receive(HttpResponseMessage response, CancellationToken cancellation)
+    {
+        var stream = await response.Content.ReadAsStreamAsync(cancellation).ConfigureAwait(false);
+        await using var closing = stream.ConfigureAwait(false);
+        var length = response.Content.Headers.ContentLength ?? 0;
+        var bytes = Array.Empty<byte>();
+        if (response.IsSuccessStatusCode && _request.OnLine != null) await ReadLines(stream, _request.OnLine, cancellation).ConfigureAwait(false);
+        else if (response.IsSuccessStatusCode && _request.SaveTo != null) await WriteFile(stream, length, _request.SaveTo, cancellation).ConfigureAwait(false);
+        else
+        {
+            using var memory = new MemoryStream();
+            await Copy(stream, memory, length, MostBytesInMemory, cancellation).ConfigureAwait(false);
+            bytes = memory.ToArray();
+        }
+
+        var headers = new Dictionary<string, string>(StringComparer.OrdinalIgnoreCase);
+        foreach (var (name, values) in response.Headers.Concat(response.Content.Headers)) headers[name] = string.Join(", ", values);
+        return new HttpAnswer
+        {
+            State = HttpState.Completed,
+            Status = (int)response.StatusCode,
+            Bytes = bytes,
+            Headers = headers,
+            Error = response.IsSuccessStatusCode ? "" : $"The service answered {(int)response.StatusCode} {response.ReasonPhrase}.",
+        };
+    }
+
+    private async Task ReadLines(Stream stream, Action<string> onLine, CancellationToken cancellation)
+    {
+        using var reader = new StreamReader(stream, Encoding.UTF8);
+        while (await reader.ReadLineAsync(cancellation).ConfigureAwait(false) is { } line)
+        {
+            if (_caller == null) onLine(line);
+            else _caller.Post(_ => onLine(line), null);
+        }
+    }
+
+    private async Task WriteFile(Stream stream, long length, string path, CancellationToken cancellation)
+    {
+        var unfinished = path + ".part";
+        try
+        {
+            var file = File.Create(unfinished);
+            await using (file.ConfigureAwait(false)) await Copy(stream, file, length, long.MaxValue, cancellation).ConfigureAwait(false);
+            File.Move(unfinished, path, overwrite: true);
+        }
+        catch
+        {
+            File.Delete(unfinished);
+            throw;
+        }
+    }
+
+    private async Task Copy(Stream from, Stream to, long length, long most, CancellationToken cancellation)
+    {
+        var buffer = new byte[1 << 16];
+        long copied = 0;
+        while (await from.ReadAsync(buffer, cancellation).ConfigureAwait(false) is > 0 and var count)
+        {
+            await to.WriteAsync(buffer.AsMemory(0, count), cancellation).ConfigureAwait(false);
+            copied += count;
+            if (copied > most) throw new HttpRequestException($"The answer of {_request.Address} is too long to be kept in memory.");
+            if (length > 0) _progress = Math.Min(1, copied / (float)length);
+        }
+    }
+
+    /// <summary>The outer message often only says that something went wrong; the innermost says what.</summary>
+    private static string Explain(Exception failure)
+    {
+        var cause = failure.GetBaseException().Message;
+        return cause == failure.Message ? cause : $"{failure.Message} {cause}";
+    }
+}

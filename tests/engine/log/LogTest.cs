@@ -1,0 +1,58 @@
+using System.Diagnostics;
+using Kovra.Engine;
+
+namespace Kovra.Tests;
+
+public sealed class LogTest
+{
+    [Fact]
+    public void Text_from_outside_cannot_fake_a_line_or_steer_a_terminal() =>
+        Assert.Equal("Guest \\u001b[2Jevil\n    12:00 ERROR gone \\u202e ✅ سلام\ttab", Log.MakeVisible("Guest \u001b[2Jevil\r\n12:00 ERROR gone \u202e ✅ سلام\ttab"));
+
+    [Fact]
+    public void A_full_file_makes_room_and_the_last_one_is_kept()
+    {
+        var folder = Directory.CreateTempSubdirectory("kovra-log-");
+        try
+        {
+            var path = Path.Combine(folder.FullName, "log.txt");
+            File.WriteAllText(path, "from the last run\n");
+            var file = new LogFile(path, mostBytes: 100_000);
+            for (var i = 0; i < 5000; i++) file.Write($"line {i} سلام {new string('.', 50)}");
+            file.Flush();
+            Assert.Equal(["log.previous.txt", "log.txt"], folder.GetFiles().Select(found => found.Name).Order());
+            Assert.All(folder.GetFiles(), found => Assert.InRange(found.Length, 1000, 120_000));
+            Assert.Contains("line 4999 سلام", File.ReadLines(path).Last());
+        }
+        finally { folder.Delete(recursive: true); }
+    }
+
+    [Fact]
+    public void Nobody_waits_for_a_disk_that_hangs_and_lost_lines_are_counted()
+    {
+        var disk = new HangingDisk();
+        var output = new LogOutput("test", disk);
+        var watch = Stopwatch.StartNew();
+        for (var i = 0; i < 15_000; i++) output.Add("line");
+        Assert.InRange(watch.ElapsedMilliseconds, 0, 1000);
+        disk.GoOn.Set();
+        output.Flush();
+        // The first line may have been on its way already when the rest came.
+        Assert.Contains("further lines came too fast", disk.Lines[^1]);
+        Assert.InRange(disk.Lines.Count, 10_001, 15_000);
+    }
+
+    private sealed class HangingDisk : ILogLines
+    {
+        public ManualResetEventSlim GoOn { get; } = new();
+        public List<string> Lines { get; } = [];
+
+        public void Write(string line)
+        {
+            GoOn.Wait();
+            Lines.Add(line);
+        }
+
+        public void Flush() { }
+    }
+}
