@@ -17,7 +17,7 @@ public static class MessageLimits
     public const int LongestReliable = 4 << 20;
 }
 
-public enum DisconnectReason { ClosedByUs, ClosedByPeer, NothingHeard, Unreachable, BadData, Full }
+public enum DisconnectReason { ClosedByUs, ClosedByPeer, NothingHeard, Unreachable, BadData, Full, TooSlow }
 
 /// <summary>
 /// Carries messages between one server and its clients. All calls and all notifications happen on the thread that

@@ -1,0 +1,111 @@
+using System.Net;
+using System.Net.Sockets;
+using Kovra.Engine;
+
+namespace Kovra.Netcode;
+
+/// <summary>A client's connection over UDP. protocol.md tells what travels.</summary>
+public sealed class ClientTransport : IClientTransport
+{
+    private readonly OpenPort _open;
+    private readonly TimeProvider _time;
+    private readonly byte[] _packet = new byte[2048];
+
+    // What belongs to the present attempt or connection; in this order, each makes way for the next.
+    private Task<IPAddress[]>? _lookUp;
+    private ClientHandshake? _handshake;
+    private Link? _link;
+
+    private IDatagramPort? _port;
+    private PacketTrain? _train;
+    private SocketAddress _from = new(AddressFamily.InterNetworkV6);
+    private ushort _serverPort;
+    private double _beganAt;
+
+    public ClientTransport() : this(UdpPort.Open, TimeProvider.System) { }
+
+    internal ClientTransport(OpenPort open, TimeProvider time) => (_open, _time) = (open, time);
+
+    public event Action? Connected;
+    public event ClientMessageHandler? MessageReceived;
+    public event Action<DisconnectReason>? Disconnected;
+
+    public ConnectionQuality Quality => _link?.Quality ?? default;
+
+    public void Connect(string address, ushort port)
+    {
+        if (_port != null) throw new InvalidOperationException("This client has a connection, or is making one. Call Disconnect first.");
+        _port = _open(null, 0);
+        _train = new PacketTrain(_port);
+        _from = new SocketAddress(AddressFamily.InterNetworkV6);
+        _serverPort = port;
+        _beganAt = Now;
+        _lookUp = IPAddress.TryParse(address, out var known) ? Task.FromResult<IPAddress[]>([known]) : Dns.GetHostAddressesAsync(address);
+    }
+
+    public void Disconnect() => End(DisconnectReason.ClosedByUs);
+
+    public void Send(ReadOnlySpan<byte> message, Channel channel) => _link?.Send(message, channel);
+
+    public void Receive()
+    {
+        var now = Now;
+        while (_port?.Receive(_packet, _from) is >= 0 and var length) Read(_packet.AsSpan(0, length), now);
+
+        if (_link?.End is { } reason)
+        {
+            if (reason == DisconnectReason.BadData) Log.Warning("The server sent data that makes no sense; the connection is closed.");
+            End(reason);
+        }
+        else if (_link?.IsSilent(now) == true) End(DisconnectReason.NothingHeard);
+        else if (_handshake?.IsRefused == true) End(DisconnectReason.Full);
+        else if (_port != null && _link == null && now - _beganAt > ClientHandshake.LongestWait) End(DisconnectReason.Unreachable);
+    }
+
+    public void Flush()
+    {
+        if (_lookUp is { IsCompleted: true }) BeginHandshake(_lookUp);
+        _handshake?.Flush(Now);
+        _link?.Flush(Now, _train!);
+    }
+
+    public void Dispose() => Disconnect();
+
+    private double Now => _time.GetTimestamp() / (double)_time.TimestampFrequency;
+
+    private void BeginHandshake(Task<IPAddress[]> lookUp)
+    {
+        _lookUp = null;
+        if (lookUp.IsCompletedSuccessfully) _handshake = new ClientHandshake(_port!, lookUp.Result.Select(address => new IPEndPoint(address, _serverPort)));
+        else Log.Warning($"The server's name has no address: {lookUp.Exception?.InnerException?.Message}");
+    }
+
+    private void Read(Span<byte> packet, double now)
+    {
+        if (_link != null)
+        {
+            if (_link.TryOpen(packet, now, out var body)) _link.Read((PacketKind)packet[0], body, now);
+            return;
+        }
+        _link = _handshake?.Read(packet, _from, (message, channel) => MessageReceived?.Invoke(message, channel), now);
+        if (_link == null) return;
+        _handshake!.Dispose();
+        _handshake = null;
+        Connected?.Invoke();
+    }
+
+    private void End(DisconnectReason reason)
+    {
+        if (_port == null) return;
+        if (reason == DisconnectReason.ClosedByUs && _link != null)
+        {
+            _link.Flush(Now, _train!);
+            _link.SayFarewell(_train!);
+        }
+        _handshake?.Dispose();
+        _link?.Dispose();
+        _port.Dispose();
+        (_lookUp, _handshake, _link, _port) = (null, null, null, null);
+        Disconnected?.Invoke(reason);
+    }
+}

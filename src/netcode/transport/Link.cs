@@ -1,0 +1,233 @@
+using System.Buffers.Binary;
+using System.Net;
+using Kovra.Engine;
+
+namespace Kovra.Netcode;
+
+/// <summary>
+/// One end of a connection, the same on server and client: seals and opens packets, repeats what got lost, and notices
+/// when the other end is gone. It has no clock and no socket of its own.
+/// </summary>
+sealed class Link : IDisposable
+{
+    public const double LongestSilence = 5;
+
+    private const double LongestOwnSilence = 1;
+    private const double LongestClosing = 2;
+    private const int MostWaiting = 4 * MessageLimits.LongestReliable;
+    private const int PieceHeaderSize = 1 + 2 + 4;
+    private const int SmallestPiece = 16;
+    private const int LargestPadding = 200;
+    private const int FarewellCopies = 3;
+
+    private readonly PacketSeal _seal;
+    private readonly MessageHandler _handle;
+    private readonly ReceivedNumbers _received = new();
+    private readonly ReliableReceiver _reliableIn = new();
+    private readonly ReliableSender _reliableOut = new();
+    private readonly TickQueue _ticks = new();
+    private readonly Pace _pace = new();
+    private readonly SentPackets _sent;
+
+    private double _heardAt;
+    private double _askedAt = double.NegativeInfinity;
+    private double _closingAt = double.PositiveInfinity;
+    private long _bytesSent;
+    private long _bytesReceived;
+
+    public delegate void MessageHandler(ReadOnlySpan<byte> message, Channel channel);
+
+    public Link(uint id, PacketSeal seal, SocketAddress peer, MessageHandler handle, double now)
+    {
+        (Id, Peer, _seal, _handle, _heardAt) = (id, peer, seal, handle, now);
+        _sent = new SentPackets(_reliableOut, _pace);
+    }
+
+    /// <summary>Stands in each packet. Random, so that nobody who cannot see the packets can even bother the cipher.</summary>
+    public uint Id { get; }
+    public SocketAddress Peer { get; }
+
+    /// <summary>Why the other end, or its data, ended this.</summary>
+    public DisconnectReason? End { get; private set; }
+
+    public bool IsOpen => End == null && double.IsPositiveInfinity(_closingAt);
+
+    public ConnectionQuality Quality => new(
+        (float)_pace.RoundTrip, (float)_pace.Variance, _bytesSent, _bytesReceived, (float)_pace.LossShare, _reliableOut.Waiting);
+
+    public void Send(ReadOnlySpan<byte> message, Channel channel)
+    {
+        var longest = channel == Channel.Reliable ? MessageLimits.LongestReliable : MessageLimits.LongestUnreliable;
+        if (message.Length > longest) throw new ArgumentException($"A message of {message.Length} bytes is too long for the {channel} channel, which takes {longest}. Split it{(channel == Channel.Unreliable ? ", or send it reliably" : "")}.");
+        if (message.IsEmpty) throw new ArgumentException("An empty message would not arrive. Give it at least its id.");
+        if (!IsOpen) return;
+        if (channel == Channel.Unreliable) _ticks.Add(message);
+        else if (_reliableOut.Waiting + message.Length <= MostWaiting) _reliableOut.Add(message);
+        else End = DisconnectReason.TooSlow;
+    }
+
+    /// <summary>False for a packet that the other end did not make, or that came before: nothing has changed then.</summary>
+    public bool TryOpen(Span<byte> packet, double now, out Span<byte> body)
+    {
+        body = default;
+        if (packet.Length <= Packet.HeaderSize + Packet.TagSize) return false;
+        var number = _received.Complete(BinaryPrimitives.ReadUInt32LittleEndian(packet[5..]));
+        if (!_received.IsNew(number) || !_seal.TryOpen(packet, number, out body)) return false;
+        _received.Add(number, now);
+        _heardAt = now;
+        _bytesReceived += packet.Length;
+        return true;
+    }
+
+    /// <summary>Takes in an opened packet and hands on the messages that it completes.</summary>
+    public void Read(PacketKind kind, ReadOnlySpan<byte> body, double now)
+    {
+        if (End != null) return;
+        if (kind == PacketKind.Farewell)
+        {
+            End = DisconnectReason.ClosedByPeer;
+            return;
+        }
+        var packet = new MessageReader(body);
+        if (!_sent.TryReadReport(ref packet, now)) End = DisconnectReason.BadData;
+        else if (packet.Remaining > 0)
+        {
+            _received.WantReport(now);
+            ReadMessages(ref packet);
+        }
+    }
+
+    /// <summary>Ends with a farewell as soon as the other end has all reliable messages.</summary>
+    public void BeginClose(double now)
+    {
+        if (double.IsPositiveInfinity(_closingAt)) _closingAt = now;
+    }
+
+    public bool HasClosed(double now) => _closingAt <= now && (_reliableOut.Waiting == 0 || now - _closingAt > LongestClosing);
+
+    public bool IsSilent(double now) => now - _heardAt > LongestSilence;
+
+    public void Flush(double now, PacketTrain train)
+    {
+        _sent.GiveUpUnanswered(now);
+        _ticks.CompleteTick();
+        var allowed = _pace.Allow(now, _sent.UnderWay);
+        var isFirst = true;
+        for (; HasMore && allowed > 0; isFirst = false) allowed -= SendCargo(now, train, isFirst);
+        if (HasMore) _pace.WasFull();
+        if (isFirst && (_received.IsReportDue(now) || now - _askedAt >= LongestOwnSilence)) SendCargo(now, train, true);
+        train.Leave(Peer);
+    }
+
+    /// <summary>Tells the other end that this is over. Several times, since nobody will repeat it.</summary>
+    public void SayFarewell(PacketTrain train)
+    {
+        for (var i = 0; i < FarewellCopies; i++)
+        {
+            train.Next[Packet.HeaderSize] = 0;
+            SealAndAdd(PacketKind.Farewell, 1, train);
+            train.Leave(Peer);
+            _sent.Add(0, 0, 0, 0, false);
+        }
+    }
+
+    public void Dispose() => _seal.Dispose();
+
+    private bool HasMore => !_ticks.IsEmpty || _reliableOut.Ready > 0;
+
+    private int SendCargo(double now, PacketTrain train, bool withReport)
+    {
+        var body = train.Next.Slice(Packet.HeaderSize, Packet.BodySize);
+        body[0] = 0;
+        var length = withReport ? _received.WriteReport(body, now) : 1;
+        var reportEnd = length;
+
+        // Where both channels have queued up they take turns, so that neither waits for ever.
+        if (_reliableOut.Ready < Packet.BodySize || _sent.Next % 2 == 0) length += _ticks.Take(body[length..]);
+
+        var (position, pieceSize) = (0L, 0);
+        if (_reliableOut.Ready > 0 && body.Length - length >= PieceHeaderSize + SmallestPiece)
+        {
+            pieceSize = _reliableOut.Take(body[(length + PieceHeaderSize)..], out position);
+            body[length] = 0;
+            BinaryPrimitives.WriteUInt16LittleEndian(body[(length + 1)..], (ushort)pieceSize);
+            BinaryPrimitives.WriteUInt32LittleEndian(body[(length + 3)..], (uint)position);
+            length += PieceHeaderSize + pieceSize;
+        }
+        else if (length == reportEnd && now - _askedAt >= LongestOwnSilence)
+        {
+            body[length++] = 0;
+        }
+        var isAwaited = length > reportEnd;
+        if (isAwaited) _askedAt = now;
+
+        // A full packet lets the next one join the train.
+        if (HasMore && body.Length - length <= LargestPadding)
+        {
+            body[length..].Clear();
+            length = body.Length;
+        }
+        var size = SealAndAdd(PacketKind.Cargo, length, train);
+        _sent.Add(now, size, position, pieceSize, isAwaited);
+        return size;
+    }
+
+    private int SealAndAdd(PacketKind kind, int bodyLength, PacketTrain train)
+    {
+        var size = Packet.HeaderSize + bodyLength + Packet.TagSize;
+        var packet = train.Next[..size];
+        packet[0] = (byte)kind;
+        BinaryPrimitives.WriteUInt32LittleEndian(packet[1..], Id);
+        BinaryPrimitives.WriteUInt32LittleEndian(packet[5..], (uint)_sent.Next);
+        _seal.Close(packet, _sent.Next);
+        _bytesSent += size;
+        train.Add(size, Peer);
+        return size;
+    }
+
+    private void ReadMessages(ref MessageReader packet)
+    {
+        while (packet.Remaining > 0)
+        {
+            var length = packet.ReadUInt();
+            if (length == 0)
+            {
+                ReadPiece(ref packet);
+                return;
+            }
+            var message = packet.ReadRaw((int)Math.Min(length, int.MaxValue));
+            if (packet.Failed) End = DisconnectReason.BadData;
+            if (!IsOpen) return;
+            HandOn(message, Channel.Unreliable);
+        }
+    }
+
+    // What is left in a packet after the last message: a piece of the reliable stream, or padding.
+    private void ReadPiece(ref MessageReader packet)
+    {
+        if (packet.Remaining < PieceHeaderSize - 1) return;
+        var length = packet.ReadUShort();
+        var position = BinaryPrimitives.ReadUInt32LittleEndian(packet.ReadRaw(4));
+        if (length == 0) return;
+        var piece = packet.ReadRaw(length);
+        if (!packet.Failed)
+        {
+            _reliableIn.Add(position, piece);
+            while (IsOpen && _reliableIn.TryTake(out var message)) HandOn(message, Channel.Reliable);
+        }
+        if (packet.Failed || _reliableIn.IsBroken) End = DisconnectReason.BadData;
+    }
+
+    // A handler that fails has cost this message, not the connection, and not the packets of others.
+    private void HandOn(ReadOnlySpan<byte> message, Channel channel)
+    {
+        try
+        {
+            _handle(message, channel);
+        }
+        catch (Exception failure)
+        {
+            Log.Error($"A message of {message.Length} bytes could not be handled. {failure}");
+        }
+    }
+}

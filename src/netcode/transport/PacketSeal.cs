@@ -1,0 +1,48 @@
+using System.Buffers.Binary;
+using System.Security.Cryptography;
+
+namespace Kovra.Netcode;
+
+/// <summary>
+/// Makes the packets of one connection unreadable and unforgeable. Each direction has a key of its own, and the packet
+/// number makes every packet different; so a number must never be used twice.
+/// </summary>
+sealed class PacketSeal(ReadOnlySpan<byte> keyToSend, ReadOnlySpan<byte> keyToReceive) : IDisposable
+{
+    public const int KeySize = 32;
+
+    private readonly AesGcm _sending = new(keyToSend, Packet.TagSize);
+    private readonly AesGcm _receiving = new(keyToReceive, Packet.TagSize);
+
+    /// <summary>The packet is header, body, and room for the tag.</summary>
+    public void Close(Span<byte> packet, long number)
+    {
+        Span<byte> nonce = stackalloc byte[12];
+        BinaryPrimitives.WriteInt64LittleEndian(nonce, number);
+        var body = packet[Packet.HeaderSize..^Packet.TagSize];
+        _sending.Encrypt(nonce, body, body, packet[^Packet.TagSize..], packet[..Packet.HeaderSize]);
+    }
+
+    /// <summary>Opens the packet where it lies.</summary>
+    public bool TryOpen(Span<byte> packet, long number, out Span<byte> body)
+    {
+        Span<byte> nonce = stackalloc byte[12];
+        BinaryPrimitives.WriteInt64LittleEndian(nonce, number);
+        body = packet[Packet.HeaderSize..^Packet.TagSize];
+        try
+        {
+            _receiving.Decrypt(nonce, body, packet[^Packet.TagSize..], body, packet[..Packet.HeaderSize]);
+            return true;
+        }
+        catch (AuthenticationTagMismatchException)
+        {
+            return false;
+        }
+    }
+
+    public void Dispose()
+    {
+        _sending.Dispose();
+        _receiving.Dispose();
+    }
+}

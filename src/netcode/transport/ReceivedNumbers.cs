@@ -1,0 +1,100 @@
+using System.Buffers.Binary;
+using System.Numerics;
+
+namespace Kovra.Netcode;
+
+/// <summary>Which packet numbers arrived: refuses a packet that comes twice, and tells the sender what it need not repeat.</summary>
+sealed class ReceivedNumbers
+{
+    /// <summary>The most bytes that <see cref="WriteReport"/> needs.</summary>
+    public const int LongestReport = 40;
+
+    private const int Remembered = 1024;
+    private const int MostReported = Remembered - 64;
+    private const double LongestWait = 0.05;
+
+    private readonly ulong[] _seen = new ulong[Remembered / 64];
+    private long _newest;
+    private double _newestAt;
+    private double _waitingSince = double.PositiveInfinity;
+    private bool _isUrgent;
+
+    /// <summary>Packets carry the low half of their number; the rest follows from the numbers before.</summary>
+    public long Complete(uint lowHalf) => _newest + (int)(lowHalf - (uint)_newest);
+
+    public bool IsNew(long number) => number > _newest || (number > 0 && number > _newest - Remembered && !WasSeen(number));
+
+    public void Add(long number, double now)
+    {
+        // A gap may be a loss: the sender wants to know at once.
+        if (number != _newest + 1) _isUrgent = true;
+        if (number > _newest)
+        {
+            if (number - _newest >= Remembered) Array.Clear(_seen);
+            else for (var skipped = _newest + 1; skipped < number; skipped++) _seen[Word(skipped)] &= ~Bit(skipped);
+            _newest = number;
+            _newestAt = now;
+        }
+        _seen[Word(number)] |= Bit(number);
+    }
+
+    /// <summary>For packets that carry more than a report of their own.</summary>
+    public void WantReport(double now) => _waitingSince = Math.Min(_waitingSince, now);
+
+    public bool IsReportDue(double now) => double.IsFinite(_waitingSince) && (_isUrgent || now - _waitingSince >= LongestWait);
+
+    /// <summary>
+    /// The number of bytes that follow; the newest number; how long ago it came, in milliseconds; and then from there
+    /// downwards how many arrived, how many are missing, how many arrived, and so on.
+    /// </summary>
+    public int WriteReport(Span<byte> target, double now)
+    {
+        _waitingSince = double.PositiveInfinity;
+        _isUrgent = false;
+        if (_newest == 0)
+        {
+            target[0] = 0;
+            return 1;
+        }
+        BinaryPrimitives.WriteUInt32LittleEndian(target[1..], (uint)_newest);
+        target[5] = (byte)Math.Clamp((now - _newestAt) * 1000, 0, 255);
+        var length = 6;
+        var number = _newest;
+        var last = Math.Max(0, _newest - MostReported);
+        for (var arrived = true; number > last && length <= LongestReport - 3; arrived = !arrived)
+        {
+            var run = CountRun(number, last, arrived);
+            var size = VarInt.SizeOf((ulong)run);
+            VarInt.Write(target.Slice(length, size), (ulong)run);
+            length += size;
+            number -= run;
+        }
+        target[0] = (byte)(length - 1);
+        return length;
+    }
+
+    private int CountRun(long number, long last, bool arrived)
+    {
+        var run = 0;
+        while (number - run > last)
+        {
+            var bits = SeenUpTo(number - run);
+            var same = BitOperations.LeadingZeroCount(arrived ? ~bits : bits);
+            run += same;
+            if (same < 64) break;
+        }
+        return (int)Math.Min(run, number - last);
+    }
+
+    // 64 flags, the highest bit for the given number.
+    private ulong SeenUpTo(long number)
+    {
+        var place = (int)(number & 63);
+        var word = _seen[Word(number)] << (63 - place);
+        return place == 63 ? word : word | _seen[Word(number - 64)] >> (place + 1);
+    }
+
+    private bool WasSeen(long number) => (_seen[Word(number)] & Bit(number)) != 0;
+    private static int Word(long number) => (int)(number & (Remembered - 1)) >> 6;
+    private static ulong Bit(long number) => 1ul << (int)(number & 63);
+}

@@ -1,0 +1,81 @@
+using System.Numerics;
+
+namespace Kovra.Netcode;
+
+/// <summary>
+/// The reliable messages to one peer, as one stream of bytes: each message after its length. A packet carries any piece
+/// of the stream; pieces that got lost are sent again, in whatever packets have room.
+/// </summary>
+sealed class ReliableSender
+{
+    private const int SmallestArray = 1024;
+
+    private byte[] _bytes = new byte[SmallestArray];
+    private int _head;
+    private readonly Stretches _arrived = new();
+    private readonly Stretches _lost = new();
+
+    // Positions in the stream: all before the first has arrived, all before the second was sent at least once.
+    private long _start;
+    private long _fresh;
+    private long _end;
+
+    /// <summary>Bytes that the peer does not have yet, as far as we know.</summary>
+    public int Waiting => (int)(_end - _start);
+
+    /// <summary>What could leave now.</summary>
+    public int Ready => _lost.Count > 0 ? (int)(_lost[0].End - _lost[0].Start) : (int)(Math.Min(_end, ReliableWindow.EndAfter(_start)) - _fresh);
+
+    public void Add(ReadOnlySpan<byte> message)
+    {
+        var sizeOfLength = VarInt.SizeOf((ulong)message.Length);
+        var target = Extend(sizeOfLength + message.Length);
+        VarInt.Write(target[..sizeOfLength], (ulong)message.Length);
+        message.CopyTo(target[sizeOfLength..]);
+    }
+
+    /// <summary>The next piece, what was lost before what is new.</summary>
+    public int Take(Span<byte> target, out long position)
+    {
+        var size = Math.Min(Ready, target.Length);
+        position = _lost.Count > 0 ? _lost[0].Start : _fresh;
+        _lost.Remove(position, position + size);
+        _fresh = Math.Max(_fresh, position + size);
+        _bytes.AsSpan(_head + (int)(position - _start), size).CopyTo(target);
+        return size;
+    }
+
+    public void Arrived(long position, int size)
+    {
+        _lost.Remove(position, position + size);
+        _arrived.Add(Math.Max(position, _start), position + size);
+        if (_arrived.Count == 0 || _arrived[0].Start > _start) return;
+        var end = _arrived[0].End;
+        _arrived.Remove(_start, end);
+        _head += (int)(end - _start);
+        _start = end;
+        if (_start == _end) _head = 0;
+    }
+
+    public void Lost(long position, int size)
+    {
+        _lost.Add(Math.Max(position, _start), position + size);
+        for (var i = 0; i < _arrived.Count; i++) _lost.Remove(_arrived[i].Start, _arrived[i].End);
+    }
+
+    private Span<byte> Extend(int size)
+    {
+        var used = Waiting;
+        if (_head + used + size > _bytes.Length)
+        {
+            // At least half is free after this, so bytes are moved once on average; and a big burst does not leave a big array.
+            var wanted = (int)BitOperations.RoundUpToPowerOf2((uint)(2 * (used + size)));
+            var target = _bytes.Length >= wanted && _bytes.Length <= 4 * wanted ? _bytes : new byte[Math.Max(wanted, SmallestArray)];
+            _bytes.AsSpan(_head, used).CopyTo(target);
+            _bytes = target;
+            _head = 0;
+        }
+        _end += size;
+        return _bytes.AsSpan(_head + used, size);
+    }
+}

@@ -1,0 +1,118 @@
+using System.Buffers.Binary;
+
+namespace Kovra.Netcode;
+
+/// <summary>
+/// What is under way to the peer. Its reports say what arrived; what is overtaken for too long, or never answered, counts
+/// as lost, and its piece of the reliable stream goes out again.
+/// </summary>
+sealed class SentPackets(ReliableSender reliable, Pace pace)
+{
+    // The peer may wait for company before it reports, and both sides work in frames.
+    private const double PeersOwnTime = 0.12;
+    private const double LongestPatience = 1;
+
+    private struct Entry
+    {
+        public double At;
+        public long Position;
+        public int PieceSize;
+        public int Size;
+        public bool IsUnderWay;
+    }
+
+    private Entry[] _entries = new Entry[64];
+    private long _oldest = 1;
+    private double _backOff = 1;
+
+    /// <summary>The number of the next packet. None is ever used twice.</summary>
+    public long Next { get; private set; } = 1;
+
+    /// <summary>Bytes that were neither reported nor given up.</summary>
+    public int UnderWay { get; private set; }
+
+    /// <param name="isAwaited">False for a mere report, which nobody reports in turn.</param>
+    public void Add(double now, int size, long position, int pieceSize, bool isAwaited)
+    {
+        if (Next - _oldest == _entries.Length) Grow();
+        this[Next++] = new Entry { At = now, Size = size, Position = position, PieceSize = pieceSize, IsUnderWay = isAwaited };
+        if (isAwaited) UnderWay += size;
+    }
+
+    /// <summary>Reads what <see cref="ReceivedNumbers.WriteReport"/> wrote. False when it makes no sense.</summary>
+    public bool TryReadReport(ref MessageReader packet, double now)
+    {
+        var length = packet.ReadByte();
+        if (length == 0) return !packet.Failed;
+        var report = new MessageReader(packet.ReadRaw(length));
+        var low = report.ReadRaw(4);
+        var delay = report.ReadByte() / 1000.0;
+        if (report.Failed) return false;
+
+        var newest = Next + (int)(BinaryPrimitives.ReadUInt32LittleEndian(low) - (uint)Next);
+        if (newest >= Next || newest <= 0) return false;
+        if (newest < _oldest) return true;
+        var newestAt = this[newest].At;
+        if (this[newest].IsUnderWay) pace.Measured(Math.Max(0.0001, now - newestAt - delay));
+
+        var number = newest;
+        for (var arrived = true; report.Remaining > 0 && number >= _oldest; arrived = !arrived)
+        {
+            var run = report.ReadUInt();
+            if (report.Failed || run == 0 || run > number) return false;
+            var last = Math.Max(number - run + 1, _oldest);
+            if (arrived) for (var i = number; i >= last; i--) Arrived(ref this[i]);
+            number -= run;
+        }
+        GiveUpBefore(newestAt - 2 * pace.Variance - 0.005, newest);
+        return true;
+    }
+
+    /// <summary>Nothing tells of a loss when everything is lost; only the clock does.</summary>
+    public void GiveUpUnanswered(double now)
+    {
+        if (UnderWay == 0) return;
+        var patience = Math.Min(LongestPatience, (pace.RoundTrip + 4 * pace.Variance + PeersOwnTime) * _backOff);
+        if (GiveUpBefore(now - patience, Next)) _backOff *= 2;
+    }
+
+    private bool GiveUpBefore(double time, long end)
+    {
+        var any = false;
+        for (; _oldest < end; _oldest++)
+        {
+            ref var entry = ref this[_oldest];
+            if (!entry.IsUnderWay) continue;
+            if (entry.At >= time) break;
+            any = true;
+            Settle(ref entry);
+            pace.Lost();
+            reliable.Lost(entry.Position, entry.PieceSize);
+        }
+        return any;
+    }
+
+    private void Arrived(ref Entry entry)
+    {
+        if (!entry.IsUnderWay) return;
+        Settle(ref entry);
+        _backOff = 1;
+        pace.Arrived();
+        if (entry.PieceSize > 0) reliable.Arrived(entry.Position, entry.PieceSize);
+    }
+
+    private void Settle(ref Entry entry)
+    {
+        entry.IsUnderWay = false;
+        UnderWay -= entry.Size;
+    }
+
+    private ref Entry this[long number] => ref _entries[number & (_entries.Length - 1)];
+
+    private void Grow()
+    {
+        var old = _entries;
+        _entries = new Entry[old.Length * 2];
+        for (var number = _oldest; number < Next; number++) this[number] = old[number & (old.Length - 1)];
+    }
+}

@@ -1,0 +1,107 @@
+using System.Net;
+using System.Net.Sockets;
+using Kovra.Engine;
+
+namespace Kovra.Netcode;
+
+/// <summary>
+/// A UDP socket. On Linux the kernel cuts a train of packets itself, so that everything for one peer leaves in one call;
+/// elsewhere each packet takes a call of its own.
+/// </summary>
+sealed class UdpPort : IDatagramPort
+{
+    private const int BufferSize = 4 << 20;
+
+    private readonly Socket _socket;
+    private bool _kernelCuts;
+
+    /// <param name="address">None means every address of this machine, of both families where it has both.</param>
+    private UdpPort(IPAddress? address, ushort port)
+    {
+        address ??= Socket.OSSupportsIPv6 ? IPAddress.IPv6Any : IPAddress.Any;
+        _socket = new Socket(address.AddressFamily, SocketType.Dgram, ProtocolType.Udp) { Blocking = false };
+        if (address.Equals(IPAddress.IPv6Any)) _socket.DualMode = true;
+        _socket.SendBufferSize = _socket.ReceiveBufferSize = BufferSize;
+        if (OperatingSystem.IsWindows()) IgnoreUnreachablePeers();
+        _kernelCuts = TryLetKernelCut();
+        _socket.Bind(new IPEndPoint(address, port));
+    }
+
+    /// <summary>In the weather that the environment asks for.</summary>
+    public static IDatagramPort Open(IPAddress? address, ushort port)
+    {
+        var udp = new UdpPort(address, port);
+        return LinkWeather.OfEnvironment == default ? udp : new WeatherPort(udp, LinkWeather.OfEnvironment, TimeProvider.System, Random.Shared);
+    }
+
+    public IPEndPoint Address => (IPEndPoint)_socket.LocalEndPoint!;
+
+    public SocketAddress Reach(IPEndPoint peer) =>
+        (_socket.AddressFamily == AddressFamily.InterNetworkV6 ? new IPEndPoint(peer.Address.MapToIPv6(), peer.Port) : peer).Serialize();
+
+    public void Send(SocketAddress to, ReadOnlySpan<byte> packets)
+    {
+        if (_kernelCuts || packets.Length <= Packet.Size)
+        {
+            if (TrySend(to, packets) || !_kernelCuts || packets.Length <= Packet.Size) return;
+            // Some tunnels refuse trains; single packets pass.
+            _kernelCuts = false;
+            SetSegmentSize(0);
+        }
+        for (; packets.Length > Packet.Size; packets = packets[Packet.Size..]) TrySend(to, packets[..Packet.Size]);
+        TrySend(to, packets);
+    }
+
+    public int Receive(Span<byte> target, SocketAddress from)
+    {
+        while (_socket.Poll(0, SelectMode.SelectRead))
+        {
+            try
+            {
+                return _socket.ReceiveFrom(target, SocketFlags.None, from);
+            }
+            catch (SocketException)
+            {
+                // A datagram that is longer than any of ours, or news of a peer that is gone. The next one may be good.
+            }
+        }
+        return -1;
+    }
+
+    public void Dispose() => _socket.Dispose();
+
+    private bool TrySend(SocketAddress to, ReadOnlySpan<byte> packets)
+    {
+        try
+        {
+            _socket.SendTo(packets, SocketFlags.None, to);
+            return true;
+        }
+        catch (SocketException failure)
+        {
+            // No way to the peer right now, or a full buffer: the same to us as a packet lost on its way.
+            return failure.SocketErrorCode is not (SocketError.InvalidArgument or SocketError.MessageSize or SocketError.Fault);
+        }
+    }
+
+    private bool TryLetKernelCut()
+    {
+        if (!OperatingSystem.IsLinux()) return false;
+        try
+        {
+            SetSegmentSize(Packet.Size);
+            return true;
+        }
+        catch (SocketException)
+        {
+            Log.Info("This kernel does not cut packets for us; a full room will cost more processor time.");
+            return false;
+        }
+    }
+
+    // UDP_SEGMENT of SOL_UDP.
+    private void SetSegmentSize(int bytes) => _socket.SetRawSocketOption(17, 103, BitConverter.GetBytes(bytes));
+
+    // SIO_UDP_CONNRESET: without this, one client that vanished makes the next receive calls fail for everybody.
+    private void IgnoreUnreachablePeers() => _socket.IOControl(-1744830452, [0, 0, 0, 0], null);
+}

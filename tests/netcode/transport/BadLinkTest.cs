@@ -1,0 +1,88 @@
+using Kovra.Netcode;
+
+namespace Kovra.Tests.Transport;
+
+public sealed class BadLinkTest : IDisposable
+{
+    private readonly TestNetwork _network = new();
+
+    public void Dispose() => _network.Dispose();
+
+    [Theory]
+    [InlineData(0, 0, 0)]
+    [InlineData(0.02, 30, 20)]
+    [InlineData(0.2, 150, 50)]
+    public void Reliable_messages_of_all_lengths_come_once_and_in_order(double loss, int delay, int jitter)
+    {
+        _network.Weather = new LinkWeather(loss, TimeSpan.FromMilliseconds(delay), TimeSpan.FromMilliseconds(jitter));
+        var (server, client) = Connect();
+        var random = new Random(2);
+        var sent = new Queue<byte[]>();
+        var arrived = 0;
+        client.MessageReceived += (message, _) =>
+        {
+            Assert.Equal(sent.Dequeue(), message);
+            arrived++;
+        };
+        for (var second = 0; second < 60; second++)
+        {
+            for (var i = 0; i < 20; i++)
+            {
+                var message = new byte[random.Next(10) switch { 0 => random.Next(5000), 1 when i == 0 => random.Next(100_000), _ => random.Next(100) } + 1];
+                random.NextBytes(message);
+                sent.Enqueue(message);
+                server.Send(1, message, Channel.Reliable);
+                _network.Step(0.04);
+            }
+        }
+        _network.Until(() => arrived == 1200, 30, "all had arrived");
+        _network.Step(1);
+        Assert.Equal(0, server.QualityOf(1).BytesWaiting);
+    }
+
+    [Fact]
+    public void A_slow_link_gets_fewer_ticks_but_whole_and_fresh_ones()
+    {
+        _network.BytesPerSecond = 150_000;
+        var (server, client) = Connect();
+        var latest = new byte[300]; // For each of 300 people, the tick of the last pose that came.
+        var (tick, poses, oldest, words) = (0, 0, 0, 0);
+        client.MessageReceived += (message, channel) =>
+        {
+            if (channel == Channel.Reliable) words++;
+            else
+            {
+                poses++;
+                latest[message[0] << 8 | message[1]] = message[2];
+                oldest = Math.Max(oldest, (byte)(tick - message[2]));
+            }
+        };
+        var pose = new byte[40];
+        var word = new byte[100];
+        for (; tick < 250 * 4; tick++)
+        {
+            for (var person = 0; person < latest.Length; person++)
+            {
+                (pose[0], pose[1], pose[2]) = ((byte)(person >> 8), (byte)person, (byte)tick);
+                server.Send(1, pose, Channel.Unreliable);
+            }
+            server.Send(1, word, Channel.Reliable);
+            _network.Step();
+        }
+        Assert.InRange(words, tick - 50, tick);
+        Assert.InRange(poses * 41, 0.6 * 20 * 150_000, 20 * 150_000);
+        Assert.InRange(oldest, 1, 30);
+        Assert.All(latest, last => Assert.InRange((byte)(tick - last), 0, 30));
+    }
+
+    private (ServerTransport, ClientTransport) Connect()
+    {
+        var server = _network.Server();
+        var client = _network.Client();
+        var connected = false;
+        server.Connected += _ => connected = true;
+        client.Connect("127.0.0.1", 7777);
+        _network.Until(() => connected, 4, "they were connected");
+        return (server, client);
+    }
+}

@@ -1,0 +1,117 @@
+using System.Text;
+using Kovra.Netcode;
+
+namespace Kovra.Tests.Transport;
+
+public sealed class ConnectionTest : IDisposable
+{
+    private readonly TestNetwork _network = new();
+    private readonly List<string> _seen = [];
+
+    public void Dispose() => _network.Dispose();
+
+    [Fact]
+    public void Both_ends_connect_talk_and_part()
+    {
+        var server = Server();
+        var client = Client("mina");
+        client.Connect("127.0.0.1", 7777);
+        _network.Step(0.2);
+        client.Send("hello"u8, Channel.Reliable);
+        server.Send(1, "welcome"u8, Channel.Unreliable);
+        _network.Step(0.2);
+        client.Disconnect();
+        _network.Step(0.2);
+        Assert.Equal(["mina connected", "1 connected", "mina got welcome", "1 sent hello", "mina ClosedByUs", "1 ClosedByPeer"], _seen);
+    }
+
+    [Fact]
+    public void Who_is_sent_away_still_learns_why()
+    {
+        _network.Weather = new LinkWeather(0.2, TimeSpan.FromMilliseconds(40));
+        var server = Server();
+        var client = Client("mina");
+        client.Connect("127.0.0.1", 7777);
+        _network.Until(() => _seen.Contains("1 connected"), 3, "both ends were connected");
+        _seen.Clear();
+        server.Send(1, "wrong ticket"u8, Channel.Reliable);
+        server.Disconnect(1);
+        server.Send(1, "nobody gets this"u8, Channel.Reliable);
+        _network.Step(2);
+        Assert.Equal(["1 ClosedByUs", "mina got wrong ticket", "mina ClosedByPeer"], _seen);
+    }
+
+    [Fact]
+    public void A_dead_link_is_noticed_by_both_ends_and_can_be_made_again()
+    {
+        Server();
+        var client = Client("mina");
+        client.Connect("127.0.0.1", 7777);
+        _network.Step(30);
+        Assert.Equal(2, _seen.Count);
+        _network.IsCut = true;
+        _network.Step(4);
+        Assert.Equal(2, _seen.Count);
+        _network.Step(2.2);
+        Assert.Equal(["1 NothingHeard", "mina NothingHeard"], _seen.Skip(2).Order());
+        _network.IsCut = false;
+        client.Connect("127.0.0.1", 7777);
+        _network.Step(0.2);
+        Assert.Equal(["mina connected", "2 connected"], _seen.Skip(4));
+    }
+
+    [Fact]
+    public void Nobody_home_is_an_answer_within_five_seconds()
+    {
+        Client("mina").Connect("127.0.0.1", 7777);
+        _network.Step(4.9);
+        Assert.Equal(["mina Unreachable"], _seen);
+    }
+
+    [Fact]
+    public void A_full_server_says_so_and_takes_the_next_when_one_leaves()
+    {
+        Server(mostConnections: 1);
+        var first = Client("mina");
+        first.Connect("127.0.0.1", 7777);
+        _network.Step(0.2);
+        var second = Client("jonas");
+        second.Connect("127.0.0.1", 7777);
+        _network.Step(0.2);
+        Assert.Equal("jonas Full", _seen[^1]);
+        first.Disconnect();
+        _network.Step();
+        second.Connect("127.0.0.1", 7777);
+        _network.Step(0.2);
+        Assert.Equal("2 connected", _seen[^1]);
+    }
+
+    [Fact]
+    public void A_stopped_server_tells_its_clients()
+    {
+        var server = Server();
+        Client("mina").Connect("127.0.0.1", 7777);
+        _network.Step(0.2);
+        server.Stop();
+        _network.Step();
+        Assert.Equal(["1 ClosedByUs", "mina ClosedByPeer"], _seen.Skip(2));
+    }
+
+    private ServerTransport Server(int mostConnections = 100)
+    {
+        var server = _network.Server(mostConnections);
+        server.Connected += number => _seen.Add($"{number} connected");
+        server.MessageReceived += (number, message, _) => _seen.Add($"{number} sent {Encoding.UTF8.GetString(message)}");
+        server.Disconnected += (number, reason) => _seen.Add($"{number} {reason}");
+        return server;
+    }
+
+    private ClientTransport Client(string name)
+    {
+        var client = _network.Client();
+        client.Connected += () => _seen.Add($"{name} connected");
+        client.MessageReceived += (message, _) => _seen.Add($"{name} got {Encoding.UTF8.GetString(message)}");
+        client.Disconnected += reason => _seen.Add($"{name} {reason}");
+        return client;
+    }
+}

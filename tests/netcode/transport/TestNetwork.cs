@@ -1,0 +1,113 @@
+using System.Net;
+using Kovra.Netcode;
+
+namespace Kovra.Tests.Transport;
+
+/// <summary>
+/// A network in memory. Its time stands still until <see cref="Step"/> moves it, and the same steps give the same losses,
+/// so minutes on a bad link pass in a moment and end the same way each time.
+/// </summary>
+public sealed class TestNetwork : TimeProvider, IDisposable
+{
+    private readonly Dictionary<int, Port> _ports = [];
+    private readonly List<Action> _frames = [];
+    private readonly List<IDisposable> _ends = [];
+    private readonly Random _random = new(1);
+    private long _now = TimeSpan.TicksPerDay;
+
+    public override long TimestampFrequency => TimeSpan.TicksPerSecond;
+    public override long GetTimestamp() => _now;
+
+    /// <summary>Of the ends that are made from now on.</summary>
+    public LinkWeather Weather { get; set; }
+
+    /// <summary>Nothing arrives any more.</summary>
+    public bool IsCut { get; set; }
+
+    /// <summary>What each port can receive; more waits for up to a fifth of a second, and is lost after that.</summary>
+    public double BytesPerSecond { get; set; } = double.PositiveInfinity;
+
+    public ServerTransport Server(int mostConnections = 100)
+    {
+        var server = new ServerTransport(Open, this);
+        server.Start(7777, mostConnections);
+        Add(server, server.Receive, server.Flush);
+        return server;
+    }
+
+    public ClientTransport Client()
+    {
+        var client = new ClientTransport(Open, this);
+        Add(client, client.Receive, client.Flush);
+        return client;
+    }
+
+    /// <summary>Every end receives, and every end flushes, once in each fiftieth of a second.</summary>
+    public void Step(double seconds = 0.02)
+    {
+        for (var frame = Math.Round(seconds / 0.02); frame > 0; frame--)
+        {
+            _now += TimeSpan.TicksPerSecond / 50;
+            foreach (var run in _frames) run();
+        }
+    }
+
+    public void Until(Func<bool> condition, double mostSeconds, string what)
+    {
+        for (var end = _now + mostSeconds * TimeSpan.TicksPerSecond; !condition(); Step())
+            Assert.True(_now < end, $"It took more than {mostSeconds} s until {what}.");
+    }
+
+    public void Dispose() => _ends.ForEach(end => end.Dispose());
+
+    internal IDatagramPort Open(IPAddress? address, ushort number)
+    {
+        var port = new Port(this, number != 0 ? number : 50_000 + _ports.Count);
+        _ports[port.Address.Port] = port;
+        return Weather == default ? port : new WeatherPort(port, Weather, this, _random);
+    }
+
+    private void Add(IDisposable end, Action receive, Action flush)
+    {
+        _ends.Add(end);
+        _frames.Add(receive);
+        _frames.Add(flush);
+    }
+
+    private sealed class Port(TestNetwork network, int number) : IDatagramPort
+    {
+        private readonly Queue<(SocketAddress From, byte[] Packet, double At)> _arriving = new();
+        private readonly SocketAddress _address = new IPEndPoint(IPAddress.Loopback, number).Serialize();
+        private double _busyUntil;
+
+        public IPEndPoint Address { get; } = new(IPAddress.Loopback, number);
+        public SocketAddress Reach(IPEndPoint peer) => peer.Serialize();
+
+        public void Send(SocketAddress to, ReadOnlySpan<byte> packets)
+        {
+            if (network.IsCut || !network._ports.TryGetValue(to[2] << 8 | to[3], out var target)) return;
+            foreach (var packet in packets.ToArray().Chunk(Packet.Size)) target.Take(_address, packet);
+        }
+
+        public int Receive(Span<byte> target, SocketAddress from)
+        {
+            if (!_arriving.TryPeek(out var next) || next.At > Now) return -1;
+            _arriving.Dequeue();
+            next.From.Buffer.CopyTo(from.Buffer);
+            from.Size = next.From.Size;
+            next.Packet.CopyTo(target);
+            return next.Packet.Length;
+        }
+
+        public void Dispose() => network._ports.Remove(number);
+
+        private double Now => network._now / (double)TimeSpan.TicksPerSecond;
+
+        private void Take(SocketAddress from, byte[] packet)
+        {
+            if (_busyUntil > Now + 0.2) return;
+            _busyUntil = Math.Max(_busyUntil, Now) + packet.Length / network.BytesPerSecond;
+            _arriving.Enqueue((from, packet, _busyUntil));
+        }
+    }
+}
