@@ -44,3 +44,14 @@ public readonly record struct Color(float R, float G, float B, float A = 1)
     private static float ToLinear(float value) => value <= 0.04045f ? value / 12.92f : MathF.Pow((value + 0.055f) / 1.055f, 2.4f);
     private static float ToGamma(float value) => value <= 0.0031308f ? value * 12.92f : 1.055f * MathF.Pow(value, 1 / 2.4f) - 0.055f;
 }
+
+/// <summary>A colour as pictures store it: 0 to 255 for each part.</summary>
+public readonly record struct ByteColor(byte R, byte G, byte B, byte A = 255)
+{
+    public static implicit operator Color(ByteColor color) => new(color.R / 255f, color.G / 255f, color.B / 255f, color.A / 255f);
+
+    /// <summary>Light beyond 1 is cut off.</summary>
+    public static implicit operator ByteColor(Color color) => new(ToByte(color.R), ToByte(color.G), ToByte(color.B), ToByte(color.A));
+
+    private static byte ToByte(float value) => (byte)MathF.Round(Math.Clamp(value, 0, 1) * 255);
+}

@@ -42,6 +42,14 @@ public readonly struct Ray(Vector3 origin, Vector3 direction)
     public Vector3 At(float distance) => Origin + Direction * distance;
 }
 
+/// <summary>A half line on a plane. The direction has length 1.</summary>
+public readonly struct Ray2D(Vector2 origin, Vector2 direction)
+{
+    public Vector2 Origin { get; } = origin;
+    public Vector2 Direction { get; } = Vectors.Normalized(direction);
+    public Vector2 At(float distance) => Origin + Direction * distance;
+}
+
 /// <summary>A rectangle on a plane or a screen; y grows upwards.</summary>
 public readonly record struct Rect(float X, float Y, float Width, float Height)
 {

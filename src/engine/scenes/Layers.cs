@@ -25,6 +25,8 @@ public static class Layers
     /// <summary>For the program's start: gives a free layer its name.</summary>
     public static void SetName(int layer, string name) => Names[layer] = name;
 
+    internal static IEnumerable<string> AllNames => Names.Where(name => name.Length > 0);
+
     public static string NameOf(int layer) => layer is >= 0 and < 32 ? Names[layer] : "";
 
     /// <summary>-1 when no layer has this name.</summary>

@@ -1,0 +1,84 @@
+using System.Globalization;
+
+namespace Kovra.Engine;
+
+/// <summary>What the parts of a reader share while they read one document.</summary>
+internal sealed class DocumentContext(AssetFile file, DocumentContext? outer = null)
+{
+    private readonly Dictionary<string, Template> _templates = outer?._templates ?? [];
+    private readonly List<(AssetValue Value, Type Kind, string Name, Node Node, ObjectPlan Plan)> _assets = [];
+    private readonly List<Action> _whenAllExist = [];
+
+    public AssetFile File => file;
+    public List<DocumentMistake> Mistakes { get; } = outer?.Mistakes ?? [];
+
+    public void Report(Node node, ObjectPlan plan, string text) => Mistakes.Add(new DocumentMistake(file.Path, node.Line, plan.Path, text));
+
+    /// <summary>For whatever refers to other objects: they may stand further down.</summary>
+    public void WhenAllExist(Action action) => _whenAllExist.Add(action);
+
+    /// <summary>The names and values of a map, or null and a mistake when it is none. A name that stands twice counts once.</summary>
+    public IReadOnlyList<(TextNode Key, Node Value)>? Entries(Node node, ObjectPlan plan, string what)
+    {
+        if (node is TextNode { IsEmpty: true }) return [];
+        if (node is not MapNode map)
+        {
+            Report(node, plan, $"{what} is written as names with values, such as \"name: Lamp\".");
+            return null;
+        }
+        var entries = new List<(TextNode Key, Node Value)>();
+        foreach (var entry in map.Entries.Where(entry => !IsStrayNumber(entry)))
+            if (!entries.Exists(earlier => earlier.Key.Text == entry.Key.Text)) entries.Add(entry);
+            else Report(entry.Key, plan, $"\"{entry.Key.Text}\" stands here twice.");
+        if (map.Entries.FirstOrDefault(IsStrayNumber).Key is { } number) Report(number, plan, "Within { } several numbers need brackets: [0, 1.5, 2].");
+        return entries;
+    }
+
+    /// <summary>"position: 0, 1.5, 2" within { } reads as a position of 0 and two more names.</summary>
+    private static bool IsStrayNumber((TextNode Key, Node Value) entry) =>
+        entry.Value is TextNode { IsEmpty: true } && float.TryParse(entry.Key.Text, CultureInfo.InvariantCulture, out _);
+
+    /// <summary>The templates that a scene document brings along for its own use.</summary>
+    public void AddTemplates(Node node, ObjectPlan plan)
+    {
+        foreach (var (name, description) in Entries(node, plan, "\"templates\"") ?? [])
+            _templates[name.Text] = new Template($"{file.Name}/{name.Text}", () => DocumentReader.ReadTemplate(new DocumentContext(file, this), description, name.Text));
+    }
+
+    public Template? FindTemplate(string name, out string? problem)
+    {
+        problem = null;
+        return _templates.TryGetValue(name, out var own) ? own : (Template?)file.Resources.Load(typeof(Template), name, out problem);
+    }
+
+    /// <summary>A shared asset by name. All of a document are loaded together in the end, several at a time.</summary>
+    public AssetValue FindAsset(Type kind, string name, Node node, ObjectPlan plan)
+    {
+        var value = new AssetValue();
+        _assets.Add((value, kind, name, node, plan));
+        return value;
+    }
+
+    public DocumentReading Finish(ObjectPlan root)
+    {
+        for (var i = 0; i < _whenAllExist.Count; i++) _whenAllExist[i]();
+        var held = LoadAssets();
+        if (outer != null) return new DocumentReading(root, [], held);
+        foreach (var template in _templates.Values) _ = template.Reading; // So that the mistakes in those that nobody uses are seen too.
+        return new DocumentReading(root, [.. Mistakes.OrderBy(mistake => mistake.Line)], held);
+    }
+
+    private Template[] LoadAssets()
+    {
+        var problems = new string?[_assets.Count];
+        // Within the loading of another asset all stays on one thread, so that a circle is noticed.
+        Parallel.For(0, _assets.Count, new ParallelOptions { MaxDegreeOfParallelism = LoadInProgress.OfThisThread == null ? -1 : 1 }, i =>
+        {
+            var (value, kind, name, _, _) = _assets[i];
+            value.Asset = kind == typeof(Template) ? FindTemplate(name, out problems[i]) : file.Resources.Load(kind, name, out problems[i]);
+        });
+        for (var i = 0; i < problems.Length; i++)
+            if (problems[i] is { } problem) Report(_assets[i].Node, _assets[i].Plan, problem);
+        return [.. _assets.Select(asset => asset.Value.Asset).OfType<Template>().Distinct()];
+    }
+}

@@ -1,0 +1,53 @@
+using YamlDotNet.Core;
+using YamlDotNet.Core.Events;
+
+namespace Kovra.Engine;
+
+/// <summary>Reads YAML into nodes that know their line.</summary>
+internal static class Yaml
+{
+    private const int DeepestNesting = 200; // A document from outside must not exhaust the stack.
+
+    /// <summary>Null, and a mistake noted, when the text is no YAML. An empty document is an empty map.</summary>
+    public static Node? Read(string text, string file, List<DocumentMistake> mistakes)
+    {
+        try
+        {
+            var parser = new Parser(new StringReader(text));
+            parser.Consume<StreamStart>();
+            if (!parser.Accept<DocumentStart>(out _)) return new MapNode(1, []);
+            parser.Consume<DocumentStart>();
+            return ReadNode(parser, 0);
+        }
+        catch (YamlException failure)
+        {
+            mistakes.Add(new DocumentMistake(file, (int)failure.Start.Line, "", $"This cannot be read. {failure.Message}"));
+            return null;
+        }
+    }
+
+    private static Node ReadNode(IParser parser, int depth)
+    {
+        var start = parser.Current!.Start;
+        var line = (int)start.Line;
+        if (depth > DeepestNesting) throw new YamlException(start, start, "It is nested too deeply.");
+        if (parser.TryConsume<Scalar>(out var scalar)) return new TextNode(line, scalar.Value, scalar.Style != ScalarStyle.Plain);
+        if (parser.TryConsume<SequenceStart>(out _))
+        {
+            var items = new List<Node>();
+            while (!parser.TryConsume<SequenceEnd>(out _)) items.Add(ReadNode(parser, depth + 1));
+            return new ListNode(line, items);
+        }
+        if (parser.TryConsume<MappingStart>(out _))
+        {
+            var entries = new List<(TextNode, Node)>();
+            while (!parser.TryConsume<MappingEnd>(out _))
+            {
+                if (!parser.TryConsume<Scalar>(out var key)) throw new YamlException(parser.Current!.Start, parser.Current.End, "A name is expected here.");
+                entries.Add((new TextNode((int)key.Start.Line, key.Value, key.Style != ScalarStyle.Plain), ReadNode(parser, depth + 1)));
+            }
+            return new MapNode(line, entries);
+        }
+        throw new YamlException(start, start, "Signs with & and * are not understood. Use a template for what stands in several places.");
+    }
+}

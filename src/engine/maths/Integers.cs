@@ -1,0 +1,42 @@
+using System.Numerics;
+
+namespace Kovra.Engine;
+
+public readonly record struct IntVector2(int X, int Y)
+{
+    public int LengthSquared => X * X + Y * Y;
+    public float Length => MathF.Sqrt(LengthSquared);
+
+    public static implicit operator Vector2(IntVector2 vector) => new(vector.X, vector.Y);
+}
+
+public readonly record struct IntVector3(int X, int Y, int Z)
+{
+    public int LengthSquared => X * X + Y * Y + Z * Z;
+    public float Length => MathF.Sqrt(LengthSquared);
+
+    public static implicit operator Vector3(IntVector3 vector) => new(vector.X, vector.Y, vector.Z);
+}
+
+/// <summary>A rectangle of whole units, such as pixels. Width and height may be negative: it then lies before its corner.</summary>
+public readonly record struct IntRect(int X, int Y, int Width, int Height)
+{
+    public int XMin => Math.Min(X, X + Width);
+    public int XMax => Math.Max(X, X + Width);
+    public int YMin => Math.Min(Y, Y + Height);
+    public int YMax => Math.Max(Y, Y + Height);
+}
+
+/// <summary>A box of whole units along the axes. Parts of the size may be negative: it then lies before its corner.</summary>
+public readonly record struct IntBounds(IntVector3 Position, IntVector3 Size)
+{
+    public IntVector3 Min => new(Math.Min(Position.X, Position.X + Size.X), Math.Min(Position.Y, Position.Y + Size.Y), Math.Min(Position.Z, Position.Z + Size.Z));
+    public IntVector3 Max => new(Math.Max(Position.X, Position.X + Size.X), Math.Max(Position.Y, Position.Y + Size.Y), Math.Max(Position.Z, Position.Z + Size.Z));
+}
+
+/// <summary>Room kept free along the four sides of a rectangle.</summary>
+public readonly record struct Offsets(int Left, int Right, int Top, int Bottom)
+{
+    public int Horizontal => Left + Right;
+    public int Vertical => Top + Bottom;
+}

@@ -1,0 +1,21 @@
+namespace Kovra.Engine;
+
+/// <summary>All loaders of the engine and of what is built on it.</summary>
+internal static class AssetLoaders
+{
+    private static readonly List<AssetLoader> All = [];
+    private static readonly LoadedTypes Types = new(Add);
+
+    public static AssetLoader[] For(Type type)
+    {
+        Types.Update();
+        lock (All) return [.. All.Where(loader => loader.KindFor(type) != null)];
+    }
+
+    private static void Add(Type type)
+    {
+        if (!type.IsSubclassOf(typeof(AssetLoader)) || type.IsAbstract) return;
+        var loader = (AssetLoader)Activator.CreateInstance(type, nonPublic: true)!;
+        lock (All) All.Add(loader);
+    }
+}

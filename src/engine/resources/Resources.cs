@@ -1,0 +1,117 @@
+namespace Kovra.Engine;
+
+/// <summary>
+/// Pictures, meshes, materials, templates, texts and all else that is found by name in a set of files. Each is loaded
+/// once and shared by all who ask. What is missing or broken is one line in the log, never a failure. Any thread may ask.
+/// </summary>
+public sealed class Resources : IDisposable
+{
+    private sealed record Key(AssetLoader Loader, Type Kind, string Path, string Name, string Part);
+    private sealed record Loaded(object? Resource, string? Problem);
+
+    private readonly IAssetSource _source;
+    private readonly Resources? _otherwise;
+    private readonly ILookup<string, string> _pathsByFileName;
+    private readonly SharedLoads<Key, Loaded> _loads;
+    private readonly HashSet<string> _reported = [];
+
+    /// <summary>What is not in the source is looked for in the other resources.</summary>
+    public Resources(IAssetSource source, Resources? otherwise = null)
+    {
+        (_source, _otherwise) = (source, otherwise);
+        // Of several that fit a name, the one nearest to the top counts.
+        _pathsByFileName = source.Files.OrderBy(path => path.Count(letter => letter == '/')).ThenBy(path => path, StringComparer.Ordinal).ToLookup(FileNameOf);
+        _loads = new(Read, loaded => loaded.Resource is EngineObject { IsDestroyed: true });
+    }
+
+    /// <summary>What the program brings along: the nearest folder "content/resources" at or above its own folder.</summary>
+    public static Resources Shipped => World.Current.Service(static _ => new Resources(new FolderSource(FindShippedFolder())));
+
+    /// <summary>
+    /// The name is that of the file without its ending, with as many of its folders as it takes to be clear: "oak" or
+    /// "materials/oak". A part of a file follows a sign: "furniture#Chair". Letter case counts.
+    /// </summary>
+    public T? Load<T>(string name) where T : class => (T?)Load(typeof(T), name);
+
+    public object? Load(Type type, string name)
+    {
+        var resource = Load(type, name, out var problem);
+        if (problem != null)
+            lock (_reported)
+                if (_reported.Add(problem)) Log.Error(problem);
+        return resource;
+    }
+
+    /// <summary>Whether there is a file for it, broken or not.</summary>
+    public bool Has<T>(string name) where T : class => Find(typeof(T), name) != null || _otherwise?.Has<T>(name) == true;
+
+    /// <summary>Destroys all that was loaded from its own source.</summary>
+    public void Dispose()
+    {
+        foreach (var loaded in _loads.TakeAll()) (loaded.Resource as Asset)?.Destroy();
+    }
+
+    /// <summary>The same without a word in the log, for callers who can say where the name was written.</summary>
+    internal object? Load(Type type, string name, out string? problem)
+    {
+        if (Find(type, name) is { } key)
+        {
+            if (_loads.TryGet(key, out var loaded))
+            {
+                problem = loaded.Problem;
+                return loaded.Resource;
+            }
+            problem = $"{key.Path} contains itself.";
+            return null;
+        }
+        if (_otherwise != null) return _otherwise.Load(type, name, out problem);
+        var loaders = AssetLoaders.For(type);
+        problem = loaders.Length == 0 ? $"Nothing can load a {type.Name} such as \"{name}\"." : $"There is no {type.Name} \"{name}\".{NearestName.Hint(name, NamesFor(loaders))}";
+        return loaders.FirstOrDefault()?.StandInFor(type);
+    }
+
+    private Key? Find(Type type, string name)
+    {
+        var (fileName, part) = name.IndexOf('#') is > 0 and var sign ? (name[..sign], name[(sign + 1)..]) : (name, "");
+        foreach (var loader in AssetLoaders.For(type))
+            foreach (var ending in loader.Endings)
+            {
+                var wanted = fileName + ending;
+                foreach (var path in _pathsByFileName[FileNameOf(wanted)])
+                    if (path.EndsWith(wanted, StringComparison.Ordinal) && (path.Length == wanted.Length || path[^(wanted.Length + 1)] == '/'))
+                        return new Key(loader, loader.KindFor(type)!, path, path[..^ending.Length], part);
+            }
+        return null;
+    }
+
+    private Loaded Read(Key key)
+    {
+        try
+        {
+            var file = new AssetFile(this, _source, key.Path, key.Name, key.Part);
+            var resource = key.Loader.Load(file, key.Kind);
+            if (resource is Asset { Name: "" } asset) asset.Name = key.Part.Length == 0 ? file.Name : $"{file.Name}#{key.Part}";
+            return new Loaded(resource, null);
+        }
+        catch (Exception failure)
+        {
+            return new Loaded(key.Loader.StandInFor(key.Kind), $"{key.Path} cannot be used as a {key.Kind.Name}: {failure.Message}");
+        }
+    }
+
+    private IEnumerable<string> NamesFor(AssetLoader[] loaders) =>
+        from loader in loaders
+        from ending in loader.Endings
+        from path in _source.Files
+        where path.EndsWith(ending, StringComparison.Ordinal)
+        select FileNameOf(path[..^ending.Length]);
+
+    private static string FileNameOf(string path) => path[(path.LastIndexOf('/') + 1)..];
+
+    private static string FindShippedFolder()
+    {
+        for (var folder = AppContext.BaseDirectory; folder != null; folder = Path.GetDirectoryName(folder))
+            if (Path.Combine(folder, "content", "resources") is var candidate && Directory.Exists(candidate)) return candidate;
+        return Path.Combine(AppContext.BaseDirectory, "content", "resources");
+    }
+}
