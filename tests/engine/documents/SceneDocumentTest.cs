@@ -16,7 +16,7 @@ public record struct Switch(string Label, int Position);
 public sealed class Lamp : Behaviour
 {
     public float Brightness { get; set; } = 1;
-    public LampKind Kind { get; set; }
+    public LampKind Style { get; set; }
     public Color Color = Color.White;
     public Vector3 Direction;
     public LayerMask Lights;
@@ -63,7 +63,7 @@ public sealed class SceneDocumentTest : IDisposable
                     tag: lamp
                     Lamp:
                       brightness: 3.5
-                      kind: desk
+                      style: desk
                       color: "#FF0000"
                       direction: [0, 1, 0]
                       lights: Default, UI
@@ -92,7 +92,7 @@ public sealed class SceneDocumentTest : IDisposable
         Assert.Equal((Layers.UI, "lamp"), (left.Layer, left.Tag));
         var lamp = left.Find<Lamp>()!;
         Assert.Equal("3.5 Right Lumos", lamp.SeenWhenCreated);
-        Assert.Equal((LampKind.Desk, new Color(1, 0, 0), Vector3.UnitY, 4), (lamp.Kind, lamp.Color, lamp.Direction, lamp.Socket));
+        Assert.Equal((LampKind.Desk, new Color(1, 0, 0), Vector3.UnitY, 4), (lamp.Style, lamp.Color, lamp.Direction, lamp.Socket));
         Assert.Equal(Layers.MaskOf("Default", "UI"), lamp.Lights.Bits);
         Assert.Equal((0.9f, "unknown"), (lamp.Settings.Warmth, lamp.Settings.Maker));
         Assert.Equal([new Switch("on", 1), new Switch("off", 2)], lamp.Switches);
@@ -113,7 +113,7 @@ public sealed class SceneDocumentTest : IDisposable
                 Lmap:
                 Lamp:
                   brightnes: 2
-                  kind: dsk
+                  style: dsk
                   direction: 1, 2
                   color: #FF0000
                   twin: Hall/Rigth
@@ -125,7 +125,7 @@ public sealed class SceneDocumentTest : IDisposable
         _test.ExpectError("Room.scene.yaml(3): Hall: There is no component \"postion\". Did you mean \"position\"?");
         _test.ExpectError("(4): Hall: There is no component \"Lmap\". Did you mean \"Lamp\"?");
         _test.ExpectError("(6): Hall: Lamp has no \"brightnes\". Did you mean \"brightness\"?");
-        _test.ExpectError("(7): Hall: \"kind\": \"dsk\" does not fit. Write one of Floor, Desk, Ceiling. Did you mean \"Desk\"?");
+        _test.ExpectError("(7): Hall: \"style\": \"dsk\" does not fit. Write one of Floor, Desk, Ceiling. Did you mean \"Desk\"?");
         _test.ExpectError("(8): Hall: \"direction\": \"1, 2\" does not fit. Write 3 numbers such as 1, 2, 3.");
         _test.ExpectError("(9): Hall: \"color\": It has no value. Write a colour such as \"#FFB35C\", in quotation marks.");
         _test.ExpectError("(10): Hall: There is no object \"Hall/Rigth\". Did you mean \"Hall/Right\"?");
