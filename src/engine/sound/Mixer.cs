@@ -8,7 +8,7 @@ public sealed class Mixer
 {
     private readonly Latest<MixPlan> _plans = new(new MixPlan(), new MixPlan(), new MixPlan());
     private readonly float[] _left = new float[Sound.BlockFrames], _right = new float[Sound.BlockFrames];
-    private readonly float[] _scratchLeft = new float[Voice.MostFetched(Sound.BlockFrames)], _scratchRight = new float[Voice.MostFetched(Sound.BlockFrames)];
+    private readonly Scratch _scratch = new();
     private readonly Limiter _limiter = new();
     private Voice? _voices;
     private Reverb? _reverbs;
@@ -30,7 +30,7 @@ public sealed class Mixer
         Array.Clear(_right);
         for (var voice = _voices; voice != null; voice = voice.Following)
         {
-            try { voice.Mix(_left, _right, _scratchLeft, _scratchRight); }
+            try { voice.Mix(_left, _right, _scratch); }
             catch (Exception failure) { voice.Fail(failure); }
             if (voice.Reverb is { IsMixed: false } reverb) Join(reverb);
         }

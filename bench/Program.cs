@@ -1,0 +1,19 @@
+using Kovra.Bench;
+
+// dotnet run -c Release --project bench [subject]
+var subjects = new Dictionary<string, Action>
+{
+    ["sound"] = MixingBench.Run,
+};
+if (args.Length > 0 && !subjects.ContainsKey(args[0]))
+{
+    Console.Error.WriteLine($"There is no measurement of \"{args[0]}\". There are: {string.Join(", ", subjects.Keys)}.");
+    return 1;
+}
+foreach (var (subject, run) in subjects)
+{
+    if (args.Length > 0 && subject != args[0]) continue;
+    Console.WriteLine($"== {subject}");
+    run();
+}
+return 0;
