@@ -139,6 +139,10 @@ public sealed class RectTransform : Transform
     /// <summary>A point of the screen as a point of this rectangle's space; a canvas in the world needs its camera for it.</summary>
     public Vector2 FromScreen(Vector2 screenPoint) => RootCanvas is { } canvas && canvas.Locate(this, screenPoint) is { } point ? point : default;
 
+    /// <summary>Where a pointer has to go to meet its middle, in pixels of the window; null when the canvas stands in the world.</summary>
+    [NotInScenes] public Vector2? CenterOnScreen =>
+        RootCanvas is { Mode: CanvasMode.Overlay } && ToWorldPoint(new Vector3(Rect.Center, 0)) is var center ? new Vector2(center.X, center.Y) : null;
+
     /// <summary>Works out waiting lists and grids in and below this rectangle now instead of later in the frame.</summary>
     public void LayOutNow() => InterfaceLoop.Of(SceneObject.World).LayOut();
 

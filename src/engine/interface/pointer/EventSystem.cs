@@ -53,6 +53,12 @@ public sealed class EventSystem : Behaviour
         if (state.IsGone) _pointers.Remove(state.Id);
     }
 
+    /// <summary>Takes the focus from what is about to be gone.</summary>
+    internal void Leave(SceneObject thing)
+    {
+        if (_selected == thing) Selected = null;
+    }
+
     protected override void OnStarted()
     {
         if (SceneObject.Find<PointerModule>() == null) SceneObject.Add<ScreenPointers>();

@@ -17,8 +17,7 @@ internal sealed class Pointer(int id)
     private readonly List<SceneObject> _nowHovered = [];
     private SceneObject? _target, _pressed, _clickable, _draggable;
     private bool _isDown, _isDragging;
-    private PointerState _state;
-    private Vector2 _pressedAt;
+    private PointerState _state, _stateAtPress;
     private double _pressedWhen = double.NegativeInfinity;
     private int _clickCount;
 
@@ -42,9 +41,9 @@ internal sealed class Pointer(int id)
     private void Press(EventSystem events)
     {
         var now = events.SceneObject.World.Clock.UnscaledNow;
-        var again = now - _pressedWhen < MultiClickSeconds && Vector2.Distance(_pressedAt, _state.ScreenPosition) < DragDistance;
+        var again = now - _pressedWhen < MultiClickSeconds && Vector2.Distance(_stateAtPress.ScreenPosition, _state.ScreenPosition) < DragDistance;
         _clickCount = again ? _clickCount + 1 : 1;
-        (_pressedAt, _pressedWhen) = (_state.ScreenPosition, now);
+        (_stateAtPress, _pressedWhen) = (_state, now);
         (_isDown, _isDragging) = (true, false);
         _pressed = Nearest<IPressable>(_target);
         _clickable = Nearest<IClickable>(_target);
@@ -59,14 +58,18 @@ internal sealed class Pointer(int id)
         if (!_isDragging)
         {
             // What was pressed follows at once; a list behind it waits whether this becomes a click.
-            if (_draggable != _pressed && _state.Ray == null && Vector2.Distance(_state.ScreenPosition, _pressedAt) < DragDistance) return;
+            if (_draggable != _pressed && _state.Ray == null && Vector2.Distance(_state.ScreenPosition, _stateAtPress.ScreenPosition) < DragDistance) return;
             _isDragging = true;
             if (_draggable != _clickable)
             {
                 _clickable = null;
                 if (_draggable != _pressed) LetGo();
             }
+            // It began where the press was, so that nothing of the way is lost.
+            var now = _state;
+            _state = _stateAtPress;
             Tell<IDraggable>(_draggable, static (listener, pointer) => listener.DragBegan(pointer));
+            _state = now;
         }
         Tell<IDraggable>(_draggable, static (listener, pointer) => listener.Dragged(pointer));
     }

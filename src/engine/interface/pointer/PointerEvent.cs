@@ -52,6 +52,7 @@ public interface IClickable
 
 public interface IDraggable
 {
+    /// <summary>The event tells where the press was; the way since then follows at once.</summary>
     void DragBegan(PointerEvent pointer);
     void Dragged(PointerEvent pointer);
     void DragEnded(PointerEvent pointer);

@@ -119,7 +119,7 @@ public abstract class Control : Graphic, IHoverable, IPressable, ISelectable
 
     protected override void OnDisabled()
     {
-        if (IsSelected) EventSystem.Current!.Selected = null;
+        EventSystem.Current?.Leave(SceneObject);
         _pointersOver.Clear();
         _presses = 0;
         base.OnDisabled();

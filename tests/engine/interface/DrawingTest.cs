@@ -1,0 +1,92 @@
+using System.Numerics;
+using Kovra.Engine;
+
+namespace Kovra.Tests.Interface;
+
+public class DrawingTest
+{
+    [Theory]
+    [InlineData("first", "second", true)]
+    [InlineData("اول", "دوم", false)]
+    public void Text_runs_in_the_direction_of_its_script(string first, string second, bool firstIsLeft)
+    {
+        using var screen = new Screen();
+        var label = screen.Add<Label>("label", prepare: label => label.Text = $"<color=#FF0000>{first}</color> <color=#0000FF>{second}</color>");
+        label.Rect.SizeDelta = new Vector2(600, 60);
+        var picture = screen.Canvas.Draw();
+        var (red, blue) = (Middle(picture, 0), Middle(picture, 2));
+        Assert.Equal(firstIsLeft, red < blue);
+        Assert.Equal(firstIsLeft, (red + blue) / 2 < 640);
+    }
+
+    [Fact] public void Persian_letters_are_joined()
+    {
+        var style = new TextStyle { Size = 40 };
+        var apart = "سلام".Sum(letter => new ShapedText(letter.ToString(), style).Size.X);
+        Assert.True(new ShapedText("سلام", style).Size.X < apart * 0.8f);
+    }
+
+    [Fact] public void Only_what_changed_is_drawn_again()
+    {
+        using var screen = new Screen();
+        var field = screen.Add<TextField>("field", 0, 100);
+        var moved = screen.Add<Image>("moved", -300, -200);
+        screen.Click(field);
+        screen.Frames(20);
+        screen.Canvas.Draw().TakeChanges();
+        Assert.True(screen.Canvas.Draw().TakeChanges().IsEmpty);
+
+        screen.Type("a");
+        var changed = screen.Canvas.Draw().TakeChanges();
+        Assert.InRange(changed.Width, 1, field.Rect.Size.X + 20);
+        Assert.InRange(changed.Height, 1, field.Rect.Size.Y + 20);
+
+        moved.Rect.AnchoredPosition += new Vector2(50, 0);
+        changed = screen.Canvas.Draw().TakeChanges();
+        Assert.InRange(changed.Width, 150, 170);
+        Assert.InRange(changed.Height, 100, 110);
+
+        screen.Canvas.SceneObject.ActiveSelf = false;
+        var shown = new List<Canvas>();
+        Canvas.DrawAll(screen.Canvas.SceneObject.World, shown);
+        Assert.Empty(shown);
+    }
+
+    [Fact] public void Later_and_higher_widgets_cover_the_others_and_groups_fade_them()
+    {
+        using var screen = new Screen();
+        var red = screen.Add<Image>("red", prepare: image => image.Color = new Color(1, 0, 0));
+        var blue = screen.Add<Image>("blue", prepare: image => image.Color = new Color(0, 0, 1));
+        Assert.Equal((0, 0, 255, 255), Pixel(screen, 640, 360));
+        red.SceneObject.Add<Canvas>().Order = 1;
+        Assert.Equal((255, 0, 0, 255), Pixel(screen, 640, 360));
+        red.SceneObject.Add<OpacityGroup>().Alpha = 0.5f;
+        var (r, _, b, _) = Pixel(screen, 640, 360);
+        Assert.InRange(r, 126, 129);
+        Assert.InRange(b, 126, 129);
+        blue.SceneObject.DestroyNow();
+        red.Transform.SiblingIndex = 0;
+        Assert.InRange(Pixel(screen, 640, 360).A, 126, 129);
+    }
+
+    private static (int R, int G, int B, int A) Pixel(Screen screen, int x, int y)
+    {
+        var picture = screen.Canvas.Draw();
+        var at = (y * picture.Width + x) * 4;
+        return (picture.Pixels[at], picture.Pixels[at + 1], picture.Pixels[at + 2], picture.Pixels[at + 3]);
+    }
+
+    /// <summary>The middle column of everything drawn in one of the three colours.</summary>
+    private static double Middle(Picture picture, int channel)
+    {
+        var (sum, count) = (0.0, 0);
+        for (var i = 0; i < picture.Pixels.Length; i += 4)
+        {
+            if (picture.Pixels[i + channel] < 128 || picture.Pixels[i + (2 - channel)] > 60) continue;
+            sum += i / 4 % picture.Width;
+            count++;
+        }
+        Assert.True(count > 20, "Nothing was drawn in this colour.");
+        return sum / count;
+    }
+}

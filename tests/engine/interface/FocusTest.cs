@@ -1,0 +1,99 @@
+using Kovra.Engine;
+
+namespace Kovra.Tests.Interface;
+
+public class FocusTest
+{
+    [Fact] public void Tab_goes_round_the_controls_that_can_be_worked()
+    {
+        using var screen = new Screen();
+        var name = screen.Add<TextField>("name", 0, 100);
+        screen.Add<Button>("locked", 0, 50).Interactable = false;
+        screen.Add<Button>("covered", 300);
+        screen.Add<Image>("cover", 300);
+        var send = screen.Add<Button>("send", 0, -100);
+        var visited = new List<string>();
+        for (var i = 0; i < 3; i++)
+        {
+            screen.Keys(Key.Tab);
+            visited.Add(screen.Events.Selected!.Name);
+        }
+        Assert.Equal(["name", "send", "name"], visited);
+        screen.Keys(Key.LeftShift, Key.Tab);
+        Assert.True(send.IsSelected && !name.IsEditing);
+    }
+
+    [Fact] public void Arrows_go_to_the_nearest_control_and_return_clicks_it()
+    {
+        using var screen = new Screen();
+        var clicked = "";
+        foreach (var (name, x, y) in new[] { ("middle", 0f, 0f), ("right", 200, 10), ("far right", 400, 0), ("below", 0, -100) })
+            screen.Add<Button>(name, x, y).Clicked.AddListener(() => clicked = name);
+        screen.Keys(Key.Tab);
+        screen.Keys(Key.Right);
+        screen.Keys(Key.Return);
+        Assert.Equal("right", clicked);
+        screen.Keys(Key.Left);
+        screen.Keys(Key.Down);
+        screen.Keys(Key.Space);
+        Assert.Equal("below", clicked);
+    }
+
+    [Fact] public void A_screen_with_an_order_of_its_own_decides_where_tab_goes()
+    {
+        using var screen = new Screen();
+        screen.Add<TextField>("first", 0, 100);
+        screen.Add<TextField>("second");
+        var own = screen.Add<TextField>("third", 0, -100);
+        screen.Add<JumpsOnTab>("screen").Goal = own;
+        screen.Keys(Key.Tab);
+        Assert.True(own.IsSelected);
+    }
+
+    [Fact] public void The_focus_leaves_what_is_hidden()
+    {
+        using var screen = new Screen();
+        var field = screen.Add<TextField>("field");
+        var ends = new List<string>();
+        field.EditEnded.AddListener(ends.Add);
+        screen.Click(field);
+        screen.Type("Mina");
+        field.SceneObject.ActiveSelf = false;
+        Assert.Null(screen.Events.Selected);
+        Assert.Equal(["Mina"], ends);
+        Assert.Null(screen.Input.TextEntry);
+    }
+
+    [Fact] public void An_open_list_takes_the_keys_until_something_is_chosen()
+    {
+        using var screen = new Screen();
+        var colours = screen.Add<Dropdown>("colours", prepare: list => (list.Options, list.Value) = (["red", "green", "blue"], 1));
+        screen.Add<Button>("other", 0, -60);
+        var changes = new List<int>();
+        colours.ValueChanged.AddListener(changes.Add);
+
+        screen.Keys(Key.Tab);
+        screen.Keys(Key.Return);
+        screen.Keys(Key.Down);
+        screen.Keys(Key.Return);
+        Assert.Equal("blue", colours.ChosenText);
+        Assert.True(colours.IsSelected && !colours.IsOpen);
+
+        screen.Keys(Key.Return);
+        screen.Keys(Key.Escape);
+        Assert.False(colours.IsOpen);
+
+        screen.Click(colours);
+        screen.Click(screen.Canvas.Transform.FindChild("Options/Panel/Scroll View/Content/red")!);
+        Assert.Equal([2, 0], changes);
+    }
+
+    private sealed class JumpsOnTab : Behaviour
+    {
+        public TextField Goal = null!;
+        protected override void Tick()
+        {
+            if (SceneObject.World.Input.WentDown(Key.Tab)) Goal.Activate();
+        }
+    }
+}

@@ -1,0 +1,122 @@
+using System.Numerics;
+using Kovra.Engine;
+
+namespace Kovra.Tests.Interface;
+
+public class PointerTest
+{
+    [Fact] public void A_click_reaches_the_button_under_the_mouse_and_no_other()
+    {
+        using var screen = new Screen();
+        var (left, right) = (Counted(screen, "left", -200), Counted(screen, "right", 200));
+        screen.Click(left.Button);
+        Assert.Equal((1, 0), (left.Clicks, right.Clicks));
+    }
+
+    [Theory]
+    [InlineData("disabled")]
+    [InlineData("covered")]
+    [InlineData("in a locked group")]
+    [InlineData("in a group that lets pointers pass")]
+    [InlineData("cut off by a mask")]
+    [InlineData("hidden")]
+    public void A_button_stays_silent_when_it_is(string state)
+    {
+        using var screen = new Screen();
+        var holder = screen.Add<Image>("holder");
+        var (button, clicks) = (screen.Add<Button>("button", parent: holder.Transform), 0);
+        button.Clicked.AddListener(() => clicks++);
+        switch (state)
+        {
+            case "disabled": button.Interactable = false; break;
+            case "covered": screen.Add<Image>("cover"); break;
+            case "in a locked group": holder.SceneObject.Add<OpacityGroup>().Interactable = false; break;
+            case "in a group that lets pointers pass": holder.SceneObject.Add<OpacityGroup>().BlocksPointers = false; break;
+            case "cut off by a mask":
+                holder.SceneObject.Add<Mask>();
+                button.Rect.AnchoredPosition = new Vector2(300, 0);
+                break;
+            case "hidden": holder.SceneObject.ActiveSelf = false; break;
+        }
+        screen.Click(button);
+        Assert.Equal(0, clicks);
+    }
+
+    [Fact] public void A_press_that_ends_elsewhere_is_no_click()
+    {
+        using var screen = new Screen();
+        var counted = Counted(screen, "button", 0);
+        screen.MoveTo(Screen.Middle(counted.Button));
+        screen.Press();
+        Assert.True(counted.Button.IsPressed);
+        screen.MoveTo(new Vector2(5, 5));
+        screen.Release();
+        Assert.False(counted.Button.IsPressed);
+        Assert.Equal(0, counted.Clicks);
+    }
+
+    [Fact] public void Dragging_a_list_by_one_of_its_buttons_scrolls_and_does_not_click()
+    {
+        using var screen = new Screen();
+        var view = screen.Add<ScrollView>("list");
+        view.Rect.SizeDelta = new Vector2(200, 200);
+        var content = new SceneObject("Content", view.Transform);
+        content.Add<ListLayout>().FitsHeight = true;
+        var clicks = 0;
+        for (var i = 0; i < 10; i++) screen.Add<Button>($"row {i}", parent: content.Transform).Clicked.AddListener(() => clicks++);
+        screen.Frames(2);
+
+        screen.MoveTo(Screen.Middle(view));
+        screen.Press();
+        screen.MoveTo(Screen.Middle(view) + new Vector2(0, 50));
+        Assert.Equal(50f / (10 * 44 + 9 * 8 - 200), view.Position.Y, 0.01f);
+        screen.Release();
+        Assert.Equal(0, clicks);
+
+        screen.Input.FeedWheel(new Vector2(0, -20));
+        screen.Frames(50);
+        Assert.Equal(1, view.Position.Y);
+    }
+
+    [Fact] public void Each_finger_knows_whether_it_is_over_the_interface()
+    {
+        using var screen = new Screen();
+        var button = screen.Add<Button>("button");
+        screen.Input.FeedTouch(0, Screen.Middle(button), TouchPhase.Began);
+        screen.Input.FeedTouch(1, new Vector2(5, 5), TouchPhase.Began);
+        screen.Frames();
+        Assert.Equal((true, false), (screen.Events.IsPointerOver(0), screen.Events.IsPointerOver(1)));
+        Assert.True(button.IsPressed);
+        screen.Input.FeedTouch(0, Screen.Middle(button), TouchPhase.Ended);
+        screen.Frames();
+        Assert.False(screen.Events.IsPointerOver(0) || button.IsPressed || button.IsHovered);
+    }
+
+    [Fact] public void A_ray_works_a_canvas_that_stands_in_the_world()
+    {
+        using var screen = new Screen();
+        var board = new SceneObject("Board");
+        var canvas = board.Add<Canvas>(canvas => canvas.Mode = CanvasMode.World);
+        board.Transform.Position = new Vector3(1, 1.5f, 3);
+        board.Transform.LocalScale = new Vector3(0.01f);
+        ((RectTransform)board.Transform).SizeDelta = new Vector2(200, 100);
+        var slider = screen.Add<Slider>("slider", parent: canvas.Transform);
+        screen.Frames();
+
+        // 0.45 m to the right of the board's middle, and the slider's knob runs over 1.8 m.
+        var ray = new Ray(new Vector3(1.45f, 1.5f, 0), Vector3.UnitZ);
+        screen.Events.Point(new PointerState(PointerEvent.FirstRay) { Ray = ray, WentDown = true });
+        Assert.Equal(0.75f, slider.Value, 0.001f);
+        screen.Events.Point(new PointerState(PointerEvent.FirstRay) { Ray = new Ray(ray.Origin, new Vector3(0, 1, 1)), WentUp = true });
+        Assert.False(screen.Events.IsPointerOver(PointerEvent.FirstRay));
+    }
+
+    private static Count Counted(Screen screen, string name, float x) => new(screen.Add<Button>(name, x));
+
+    private sealed class Count
+    {
+        public Count(Button button) => (Button = button).Clicked.AddListener(() => Clicks++);
+        public Button Button { get; }
+        public int Clicks { get; private set; }
+    }
+}
