@@ -1,3 +1,7 @@
 using Kovra.Engine;
 
-return Launch.Run("client", _ => Log.Info("Kovra has no window yet."));
+return Launch.Run("client", _ =>
+{
+    Sound.Open();
+    Log.Info("Kovra has no window yet.");
+});

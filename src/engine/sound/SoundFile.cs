@@ -62,3 +62,9 @@ public static class SoundFile
         catch (InvalidOperationException) { /* It ended by itself meanwhile. */ }
     }
 }
+
+internal sealed class SoundLoader : AssetLoader<SoundClip>
+{
+    public override IReadOnlyList<string> Endings => [".wav", ".ogg", ".opus", ".mp3", ".flac", ".m4a"];
+    protected override SoundClip Load(AssetFile file) => SoundFile.Decode("", file.ReadBytes());
+}

@@ -34,7 +34,7 @@ public static class WavFile
         var rate = BinaryPrimitives.ReadInt32LittleEndian(format[4..]);
         var bits = BinaryPrimitives.ReadUInt16LittleEndian(format[14..]);
         if (kind == Extended && format.Length >= 26) kind = BinaryPrimitives.ReadUInt16LittleEndian(format[24..]);
-        if (channels is < 1 or > 8) throw new InvalidDataException($"It has {channels} channels.");
+        if (channels is < 1 or > 8 || rate is < 1000 or > 384_000) throw new InvalidDataException($"It has {channels} channels and {rate} frames a second.");
 
         var samples = new float[data.Length / Math.Max(bits / 8, 1) / channels * channels];
         for (var i = 0; i < samples.Length; i++)

@@ -32,6 +32,16 @@ public sealed class SoundFileTest
     }
 
     [Fact]
+    public void Sounds_are_resources_found_by_name()
+    {
+        var folder = Directory.CreateTempSubdirectory("kovra-sounds").FullName;
+        File.WriteAllBytes(Path.Combine(folder, "bell.wav"), Wav(1, 16, new byte[200]));
+        using var resources = new Resources(new FolderSource(folder));
+        Assert.Equal(("bell", 100), (resources.Load<SoundClip>("bell")!.Name, resources.Load<SoundClip>("bell")!.Frames));
+        Directory.Delete(folder, recursive: true);
+    }
+
+    [Fact]
     public void A_broken_file_says_what_is_wrong()
     {
         Assert.Contains("no samples", Assert.Throws<InvalidDataException>(() => SoundFile.Decode("Cut", Wav(1, 16, [])[..30])).Message);
