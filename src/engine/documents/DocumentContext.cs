@@ -6,7 +6,7 @@ namespace Kovra.Engine;
 internal sealed class DocumentContext(AssetFile file, DocumentContext? outer = null)
 {
     private readonly Dictionary<string, Template> _templates = outer?._templates ?? [];
-    private readonly List<(AssetValue Value, Type Kind, string Name, Node Node, ObjectPlan Plan)> _assets = [];
+    private readonly List<(Type Kind, string Name, Action<object?> Use, Node Node, ObjectPlan Plan)> _assets = [];
     private readonly List<Action> _whenAllExist = [];
 
     public AssetFile File => file;
@@ -51,13 +51,8 @@ internal sealed class DocumentContext(AssetFile file, DocumentContext? outer = n
         return _templates.TryGetValue(name, out var own) ? own : (Template?)file.Resources.Load(typeof(Template), name, out problem);
     }
 
-    /// <summary>A shared asset by name. All of a document are loaded together in the end, several at a time.</summary>
-    public AssetValue FindAsset(Type kind, string name, Node node, ObjectPlan plan)
-    {
-        var value = new AssetValue();
-        _assets.Add((value, kind, name, node, plan));
-        return value;
-    }
+    /// <summary>A shared asset by name. All that a document names are loaded together in the end, several at a time.</summary>
+    public void FindAsset(Type kind, string name, Node node, ObjectPlan plan, Action<object?> use) => _assets.Add((kind, name, use, node, plan));
 
     public DocumentReading Finish(ObjectPlan root)
     {
@@ -70,15 +65,19 @@ internal sealed class DocumentContext(AssetFile file, DocumentContext? outer = n
 
     private Template[] LoadAssets()
     {
+        var assets = new object?[_assets.Count];
         var problems = new string?[_assets.Count];
         // Within the loading of another asset all stays on one thread, so that a circle is noticed.
         Parallel.For(0, _assets.Count, new ParallelOptions { MaxDegreeOfParallelism = LoadInProgress.OfThisThread == null ? -1 : 1 }, i =>
         {
-            var (value, kind, name, _, _) = _assets[i];
-            value.Asset = kind == typeof(Template) ? FindTemplate(name, out problems[i]) : file.Resources.Load(kind, name, out problems[i]);
+            var (kind, name, _, _, _) = _assets[i];
+            assets[i] = kind == typeof(Template) ? FindTemplate(name, out problems[i]) : file.Resources.Load(kind, name, out problems[i]);
         });
-        for (var i = 0; i < problems.Length; i++)
+        for (var i = 0; i < assets.Length; i++)
+        {
+            _assets[i].Use(assets[i]);
             if (problems[i] is { } problem) Report(_assets[i].Node, _assets[i].Plan, problem);
-        return [.. _assets.Select(asset => asset.Value.Asset).OfType<Template>().Distinct()];
+        }
+        return [.. assets.OfType<Template>().Distinct()];
     }
 }

@@ -15,6 +15,21 @@ internal sealed class SceneLoader : AssetLoader<SceneDocument>
     protected override SceneDocument Load(AssetFile file) => new(file.Name, () => DocumentReader.ReadScene(file));
 }
 
+internal sealed class MaterialLoader : AssetLoader<Material>
+{
+    public override IReadOnlyList<string> Endings => [".material.yaml"];
+
+    protected override Material Load(AssetFile file)
+    {
+        var context = new DocumentContext(file);
+        var nowhere = new ObjectPlan("");
+        var node = Yaml.Read(file.ReadText(), file.Path, context.Mistakes);
+        var material = node == null ? new Material("") : new MaterialReader(context).Read(node, nowhere);
+        context.Finish(nowhere).Log();
+        return material;
+    }
+}
+
 /// <summary>
 /// Reads settings that several components or programs share: any plain class of ours from a document that names its
 /// members.

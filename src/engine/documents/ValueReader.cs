@@ -31,8 +31,14 @@ internal sealed class ValueReader(DocumentContext context)
         if (ListValue.ElementOf(type) is { } element) return ReadList(node, type, element, name, plan);
         if (node is TextNode { IsEmpty: true }) return new FixedValue(null);
         if (type == typeof(SceneObject) || type.IsAssignableTo(typeof(Component)) || type.IsInterface) return _references.Read(node, type, plan);
+        if (node is MapNode properties && type == typeof(Material)) return new FixedValue(new MaterialReader(context).Read(properties, plan));
         if (node is MapNode map && (type.IsValueType || SceneData.IsSettings(type))) return ReadSettings(map, type, name, plan);
-        if (node is TextNode text && AssetLoaders.For(type).Length > 0) return context.FindAsset(type, text.Text, node, plan);
+        if (node is TextNode text && AssetLoaders.For(type).Length > 0)
+        {
+            var value = new AssetValue();
+            context.FindAsset(type, text.Text, node, plan, asset => value.Asset = asset);
+            return value;
+        }
         context.Report(node, plan, AssetLoaders.For(type).Length > 0 ? $"\"{name}\" is given by the name of a {type.Name}." : $"\"{name}\" cannot be set in a document.");
         return null;
     }

@@ -114,16 +114,17 @@ public sealed class AnimationCurve
     }
 
     /// <summary>With weights, time runs unevenly along the curve: finds the place where this much of the time has passed.</summary>
-    private static float ShareOfCurve(float shareOfTime, float first, float second)
+    private static float ShareOfCurve(double shareOfTime, double first, double second)
     {
-        var (low, high) = (0f, 1f);
-        for (var i = 0; i < 24; i++)
+        var (low, high) = (0.0, 1.0);
+        for (var i = 0; i < 32; i++)
         {
             var middle = (low + high) / 2;
-            if (Bezier(0, first, second, 1, middle) < shareOfTime) low = middle;
+            var rest = 1 - middle;
+            if (3 * rest * rest * middle * first + 3 * rest * middle * middle * second + middle * middle * middle < shareOfTime) low = middle;
             else high = middle;
         }
-        return (low + high) / 2;
+        return (float)low;
     }
 
     private static float Bezier(float a, float b, float c, float d, float t)

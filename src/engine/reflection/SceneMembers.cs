@@ -59,5 +59,5 @@ internal sealed class SceneMembers
 
     /// <summary>Without a setter, but with a value of its own that can be filled. One that is worked out anew cannot.</summary>
     private static bool HoldsItsOwn(Member member) =>
-        member.IsStored && (member.Type.IsAssignableTo(typeof(ISceneEvent)) || member.Type.IsAssignableTo(typeof(IList)) || SceneData.IsSettings(member.Type));
+        member.IsStored && (member.Type.IsAssignableTo(typeof(ISceneEvent)) || member.Type.IsAssignableTo(typeof(IList)) && !member.Type.IsArray || SceneData.IsSettings(member.Type));
 }

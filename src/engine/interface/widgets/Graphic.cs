@@ -3,7 +3,7 @@ using System.Numerics;
 namespace Kovra.Engine;
 
 /// <summary>Something that is drawn in the rectangle of its object. It needs a canvas above it to be seen.</summary>
-[Requires(typeof(RectTransform))]
+[Requires(typeof(RectTransform)), KindFamily(KindFamily.Interface)]
 public abstract class Graphic : Behaviour
 {
     /// <summary>False lets pointers reach what lies behind.</summary>
