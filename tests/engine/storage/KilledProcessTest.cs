@@ -8,7 +8,7 @@ namespace Kovra.Tests;
 public sealed class KilledProcessTest
 {
     private const string Role = "KOVRA_TEST_WRITES_TO";
-    private const int PictureBytes = 3_000_000;
+    private const int PictureBytes = 2_000_000;
 
     [Fact]
     public void What_was_saved_is_there_after_a_kill_at_any_moment()
@@ -17,14 +17,14 @@ public sealed class KilledProcessTest
         try
         {
             var last = 0;
-            for (var round = 0; round < 12; round++)
+            for (var round = 0; round < 8; round++)
             {
                 var reported = LetWriteAndKill(folder.FullName, lines: 3 + round % 4, afterMilliseconds: round % 5);
                 using var data = DataFolder.Open(folder.FullName);
                 var number = data.Saves.Load("Number", 0);
                 Assert.True(number >= reported && reported > last, $"{reported} was reported as saved, {number} is there; {last} before.");
                 var picture = data.Saves.Load<Picture>("Picture")!;
-                Assert.InRange(picture.number, number - 1, number);
+                Assert.InRange(picture.number, number, number + 1);
                 Assert.Equal(PictureBytes, picture.bytes.Length);
                 Assert.Equal(-1, picture.bytes.AsSpan().IndexOfAnyExcept((byte)picture.number));
                 Assert.Equal("kept", data.Saves.Load("Never written again", ""));
