@@ -1,0 +1,189 @@
+using Kovra.Engine;
+
+namespace Kovra.Netcode;
+
+/// <summary>
+/// The networked objects that this client sees. What appears together exists as a whole before any of it gets its
+/// values, and has all its values before anything is told that it started.
+/// </summary>
+internal sealed class ClientObjects(ClientSession session)
+{
+    private readonly Dictionary<uint, SpawnHandler> _handlers = [];
+    private readonly Dictionary<ulong, NetworkObject> _inScene = [];
+    private readonly List<Arrival> _arrivals = [];
+    private bool _isGathering;
+
+    /// <summary>By network id, the oldest first.</summary>
+    public SortedList<uint, NetworkObject> Spawned { get; } = [];
+    public NetworkObject? LocalPlayer { get => field.OrNone(); private set; }
+
+    public void SetSpawnHandler(uint assetId, SpawnHandler handler) => _handlers[assetId] = handler;
+    public void RemoveSpawnHandler(uint assetId) => _handlers.Remove(assetId);
+    public bool HasSpawnHandler(uint assetId) => _handlers.ContainsKey(assetId);
+
+    public void SetHandlers(MessageHandlers handlers)
+    {
+        handlers.Set("Spawn", MessageKind.Spawn, Arrive, needsAuthentication: true);
+        handlers.Set("Changes", MessageKind.Changes, Change, needsAuthentication: true);
+        handlers.Set<SpawnsBegin>((_, _) => _isGathering = true, needsAuthentication: true);
+        handlers.Set<SpawnsEnd>((_, _) => FinishArrivals(), needsAuthentication: true);
+        handlers.Set<GoneMessage>((_, gone) =>
+        {
+            if (Spawned.TryGetValue(gone.id, out var thing)) Remove(thing);
+        }, needsAuthentication: true);
+        handlers.Set<OwnerMessage>((_, change) =>
+        {
+            if (Spawned.TryGetValue(change.id, out var thing)) SetOwned(thing, change.owner == session.ConnectionId);
+        }, needsAuthentication: true);
+    }
+
+    /// <summary>Removes all that belonged to the former session, the local player included.</summary>
+    public void Clear()
+    {
+        _arrivals.Clear();
+        _isGathering = false;
+        _inScene.Clear();
+        foreach (var thing in Spawned.Values.Reverse().ToArray()) Remove(thing);
+    }
+
+    /// <summary>The scene object is being destroyed by somebody else.</summary>
+    public void Forget(NetworkObject thing)
+    {
+        if (!Spawned.Remove(thing.NetworkId)) return;
+        if (thing.IsLocalPlayer) thing.Notify(Notice.StopLocalPlayer);
+        SetOwned(thing, false);
+        thing.Notify(Notice.StopClient);
+        if (LocalPlayer == thing) LocalPlayer = null;
+        thing.IsLocalPlayer = false;
+        thing.IsClient = false;
+        if (!thing.IsServer) thing.NetworkId = 0;
+    }
+
+    private void Arrive(NetworkConnection? _, ref MessageReader reader)
+    {
+        var message = SpawnMessage.Read(ref reader, session.ConnectionId);
+        if (reader.Failed) return;
+        if (Spawned.TryGetValue(message.NetworkId, out var known)) Remove(known);
+        if (Make(message) is not { } thing) return;
+        thing.NetworkId = message.NetworkId;
+        thing.IsClient = true;
+        thing.IsLocalPlayer = message.IsLocalPlayer;
+        thing.IsOwned = message.IsOwned;
+        thing.FindComponents();
+        Spawned[message.NetworkId] = thing;
+        if (message.IsLocalPlayer) LocalPlayer = thing;
+        _arrivals.Add(new Arrival(thing, reader.ReadRaw(reader.Remaining).ToArray()));
+        if (!_isGathering) FinishArrivals();
+    }
+
+    private void FinishArrivals()
+    {
+        _isGathering = false;
+        var arrivals = _arrivals.ToArray();
+        _arrivals.Clear();
+        foreach (var (thing, state) in arrivals) ReadState(thing, state);
+        foreach (var (thing, _) in arrivals)
+        {
+            if (!thing.IsClient) continue; // A notice before this one removed it.
+            thing.Notify(Notice.StartClient);
+            if (thing.IsOwned) thing.Notify(Notice.StartAuthority);
+        }
+        foreach (var (thing, _) in arrivals)
+            if (thing.IsLocalPlayer) thing.Notify(Notice.StartLocalPlayer);
+    }
+
+    private NetworkObject? Make(SpawnMessage message)
+    {
+        // In a host the server has made it already.
+        if (ServerOfHost?.Objects is { } server) return server.Spawned.GetValueOrDefault(message.NetworkId);
+        if (message.SceneId != 0) return TakeFromScene(message);
+        if (!_handlers.TryGetValue(message.AssetId, out var handler))
+        {
+            Log.Error($"The server spawned an object of the template {message.AssetId}, which is not registered on this client.");
+            return null;
+        }
+        var thing = handler.Spawn(message)?.Find<NetworkObject>();
+        if (thing == null) Log.Error($"The spawn handler of the template {message.AssetId} made no networked object.");
+        return thing;
+    }
+
+    private NetworkObject? TakeFromScene(SpawnMessage message)
+    {
+        if (!_inScene.TryGetValue(message.SceneId, out var thing) || thing.IsDestroyed)
+        {
+            foreach (var candidate in Search.All<NetworkObject>(alsoInactive: true))
+                if (candidate.SceneId != 0) _inScene[candidate.SceneId] = candidate;
+            if (!_inScene.TryGetValue(message.SceneId, out thing))
+            {
+                Log.Error($"The server spawned the scene object {message.SceneId:X16}, which this client's scene lacks. They may have loaded different scenes.");
+                return null;
+            }
+        }
+        thing.Transform.SetPose(message.Position, message.Rotation);
+        thing.Transform.LocalScale = message.Scale;
+        thing.WaitsForServer = false;
+        thing.SceneObject.ActiveSelf = true;
+        return thing;
+    }
+
+    private void ReadState(NetworkObject thing, ReadOnlySpan<byte> state)
+    {
+        if (thing.IsServer)
+        {
+            // The host has the values; what a client would be told on arrival is told now.
+            ServerOfHost!.Visibility.ShowToHost(thing, true);
+            foreach (var component in thing.Components) component.TellHooks();
+            return;
+        }
+        var reader = new MessageReader(state);
+        // What only the server's copy has comes last and is passed over.
+        for (var i = 0; i < thing.Components.Count && reader.Remaining > 0; i++)
+            ReadState(thing.Components[i], reader.ReadBlock(), onlyChanges: false);
+    }
+
+    private void Change(NetworkConnection? _, ref MessageReader reader)
+    {
+        var id = reader.ReadUInt();
+        if (!Spawned.TryGetValue(id, out var thing) || thing.IsServer)
+        {
+            reader.ReadRaw(reader.Remaining);
+            return;
+        }
+        while (reader.Remaining > 0)
+        {
+            var number = reader.ReadUInt();
+            var values = reader.ReadBlock();
+            if (number < thing.Components.Count) ReadState(thing.Components[(int)number], values, onlyChanges: true);
+        }
+    }
+
+    private static void ReadState(NetworkComponent component, MessageReader values, bool onlyChanges)
+    {
+        try { component.ReadState(ref values, onlyChanges); }
+        catch (Exception failure) { Log.Error($"{component}: taking over the server's values failed. {failure}"); }
+        if (values.Failed) Log.Warning($"{component}: the server sent values of another make.");
+    }
+
+    private void SetOwned(NetworkObject thing, bool owned)
+    {
+        if (thing.IsOwned == owned) return;
+        thing.IsOwned = owned;
+        thing.Notify(owned ? Notice.StartAuthority : Notice.StopAuthority);
+    }
+
+    private void Remove(NetworkObject thing)
+    {
+        Forget(thing);
+        if (thing.IsServer) ServerOfHost?.Visibility.ShowToHost(thing, false);
+        else if (thing.SceneId != 0) SceneObjects.SetAside(thing);
+        else if (_handlers.TryGetValue(thing.AssetId, out var handler)) handler.Unspawn(thing.SceneObject);
+        else thing.SceneObject.Destroy();
+    }
+
+    private ServerSession? ServerOfHost => ServerSession.Of(World.Current) is { IsActive: true } server ? server : null;
+
+    private readonly record struct Arrival(NetworkObject Thing, byte[] State);
+}
+
+/// <summary>How a client makes objects of one template, and what it does with them when they leave its view.</summary>
+internal sealed record SpawnHandler(Func<SpawnMessage, SceneObject?> Spawn, Action<SceneObject> Unspawn);

@@ -1,0 +1,209 @@
+using Kovra.Engine;
+
+namespace Kovra.Netcode;
+
+internal enum ClientState
+{
+    Off,
+    Connecting,
+    /// <summary>The server knows us and the authenticators talk.</summary>
+    Authenticating,
+    Connected,
+    /// <summary>The link is gone, the client was not stopped: its objects stand still until it starts again.</summary>
+    Lost,
+}
+
+/// <summary>The client of one world: its way to the server, and what becomes of what the server sends.</summary>
+internal sealed class ClientSession : IDisposable
+{
+    private readonly World _world;
+    private readonly MessageWriter _outgoing = new();
+    private readonly MessageWriter _framed = new();
+    private readonly List<IDisposable> _undo = [];
+    private IClientTransport? _transport;
+    private Accepted? _welcome;
+    private bool _authenticatorAccepts;
+
+    private ClientSession(World world)
+    {
+        _world = world;
+        Objects = new ClientObjects(this);
+        SetLayerHandlers();
+    }
+
+    public static ClientSession Of(World world) => world.Service(static world => new ClientSession(world));
+
+    public NetworkManager? Manager { get; private set; }
+    public ClientState State { get; private set; }
+    public bool IsActive => State is ClientState.Connecting or ClientState.Authenticating or ClientState.Connected;
+    public bool IsConnected => State == ClientState.Connected;
+    public bool IsReady { get; private set; }
+
+    /// <summary>The number that the server gave us; -1 while there is none.</summary>
+    public int ConnectionId => _welcome?.connection ?? -1;
+    public MessageHandlers Handlers { get; } = new();
+    public ClientObjects Objects { get; }
+    public ConnectionQuality Quality => _transport?.Quality ?? default;
+
+    public void Start(NetworkManager manager, IClientTransport transport)
+    {
+        CloseTransport();
+        Objects.Clear();
+        Manager = manager;
+        State = ClientState.Connecting;
+        _transport = transport;
+        transport.Connected += () => Guard(BeginAuthentication);
+        transport.MessageReceived += (message, _) => Read(message);
+        transport.Disconnected += reason => Guard(() => Lose(transport, reason));
+        if (_undo.Count == 0)
+        {
+            _undo.Add(_world.On(FrameStep.Receive, () => _transport?.Receive()));
+            _undo.Add(_world.On(FrameStep.Send, Flush));
+        }
+        transport.Connect(manager.NetworkAddress, manager.Port);
+    }
+
+    public void Stop()
+    {
+        if (State == ClientState.Off) return;
+        State = ClientState.Off;
+        CloseTransport();
+        Objects.Clear();
+        foreach (var undo in _undo) undo.Dispose();
+        _undo.Clear();
+        Manager = null;
+    }
+
+    public void Dispose() => Stop();
+
+    public void Send(ReadOnlySpan<byte> message, Channel channel)
+    {
+        if (!IsActive || _transport == null) return;
+        if (channel == Channel.Reliable)
+        {
+            Outbox.Frame(_outgoing, message);
+            return;
+        }
+        _framed.Clear();
+        Outbox.Frame(_framed, message);
+        _transport.Send(_framed.Written, channel);
+    }
+
+    public void Send<T>(T message, Channel channel = Channel.Reliable) where T : struct, INetworkMessage<T>
+    {
+        using var writer = MessageWriter.Rent();
+        writer.WriteUShort(T.WireId);
+        message.Write(writer);
+        Send(writer.Written, channel);
+    }
+
+    /// <summary>The authenticator is content with the server; the server's own word may still be under way.</summary>
+    public void Accept()
+    {
+        _authenticatorAccepts = true;
+        TryBecomeConnected();
+    }
+
+    public void Disconnect() => _transport?.Disconnect();
+
+    public void GetReady()
+    {
+        if (!IsConnected || IsReady) return;
+        IsReady = true;
+        Send(default(ReadyMessage));
+    }
+
+    private void BeginAuthentication()
+    {
+        State = ClientState.Authenticating;
+        if (Manager!.Authenticator is { } authenticator) authenticator.OnClientAuthenticate();
+        else Accept();
+    }
+
+    private void TryBecomeConnected()
+    {
+        if (State != ClientState.Authenticating || !_authenticatorAccepts || _welcome is not { } welcome) return;
+        State = ClientState.Connected;
+        // A server that has moved on since its start takes newcomers along before they get ready.
+        if (welcome.scene.Length > 0 && !ServerSession.Of(_world).IsActive && welcome.scene != _world.Scenes.Active.Name) ChangeScene(welcome.scene);
+        Manager!.OnClientConnect();
+    }
+
+    private void ChangeScene(string name)
+    {
+        IsReady = false;
+        Objects.Clear();
+        Manager!.FollowToScene(name);
+    }
+
+    private void Lose(IClientTransport transport, DisconnectReason reason)
+    {
+        // A transport that we closed ourselves, or replaced, has nothing more to say.
+        if (transport != _transport || !IsActive) return;
+        Log.Info($"The connection to the server ended: {reason}.");
+        State = ClientState.Lost;
+        CloseTransport();
+        Manager!.OnClientDisconnect();
+    }
+
+    private void CloseTransport()
+    {
+        var transport = _transport;
+        _transport = null;
+        if (transport != null && _outgoing.Length > 0) transport.Send(_outgoing.Written, Channel.Reliable);
+        transport?.Dispose();
+        _outgoing.Clear();
+        _welcome = null;
+        _authenticatorAccepts = false;
+        IsReady = false;
+    }
+
+    private void Flush()
+    {
+        if (_transport == null) return;
+        if (_outgoing.Length > 0) _transport.Send(_outgoing.Written, Channel.Reliable);
+        _outgoing.Clear();
+        _transport.Flush();
+    }
+
+    private void Read(ReadOnlySpan<byte> packet)
+    {
+        var rest = new MessageReader(packet);
+        while (rest.Remaining > 0 && IsActive)
+        {
+            var message = rest.ReadBlock();
+            var id = message.ReadUShort();
+            if (message.Failed || Handlers.Find(id) is not { } handler || handler.NeedsAuthentication && !IsConnected)
+            {
+                Log.Warning($"The server sent a message that this client does not know ({id:X4}). They may be of different versions.");
+                continue;
+            }
+            try { handler.Run(null, ref message); }
+            catch (Exception failure) { Log.Error($"Handling {handler.Name} failed. {failure}"); }
+            if (message.Failed) Log.Warning($"The server sent a broken {handler.Name}.");
+        }
+    }
+
+    private void SetLayerHandlers()
+    {
+        Handlers.Set<Accepted>((_, welcome) =>
+        {
+            _welcome = welcome;
+            TryBecomeConnected();
+        }, needsAuthentication: false);
+        Handlers.Set<NotReadyMessage>((_, _) =>
+        {
+            IsReady = false;
+            Manager!.OnClientNotReady();
+        }, needsAuthentication: true);
+        Handlers.Set<SceneMessage>((_, scene) => ChangeScene(scene.name), needsAuthentication: true);
+        Objects.SetHandlers(Handlers);
+        Handlers.Set("Call", MessageKind.Call, (NetworkConnection? _, ref MessageReader reader) => Calls.RunOnClient(this, ref reader), needsAuthentication: true);
+    }
+
+    private static void Guard(Action action)
+    {
+        try { action(); }
+        catch (Exception failure) { Log.Error($"The client failed over its connection. {failure}"); }
+    }
+}

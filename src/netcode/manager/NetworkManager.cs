@@ -1,0 +1,251 @@
+using Kovra.Engine;
+
+namespace Kovra.Netcode;
+
+/// <summary>
+/// Starts and stops the server, the client, or both as a host, and is told of everything that happens to them. Derive
+/// from it and override what the program wants to do; call the base step where it says that it does something.
+/// </summary>
+[OnlyOne]
+public class NetworkManager : Behaviour
+{
+    private SceneChange? _sceneChange;
+
+    /// <summary>The manager of the current world, or none.</summary>
+    public static NetworkManager? singleton
+    {
+        get => World.Exists ? World.Current.Service<Current>().Manager.OrNone() : null;
+        private set => World.Current.Service<Current>().Manager = value;
+    }
+
+    public string NetworkAddress { get; set; } = "localhost";
+    public ushort Port { get; set; } = 7777;
+    public int MaxConnections { get; set; } = 100;
+
+    /// <summary>Clients ask for their player as soon as they are ready.</summary>
+    public bool AutoCreatePlayer { get; set; } = true;
+
+    /// <summary>How often a second the server sends new values and poses, 1 to 120.</summary>
+    public int SendRate { get; set => field = Math.Clamp(value, 1, 120); } = 30;
+
+    /// <summary>The one on the manager's object; without one, everybody is let in.</summary>
+    [NotInScenes] public NetworkAuthenticator? Authenticator => SceneObject.Find<NetworkAuthenticator>();
+
+    /// <summary>Where connections come from, besides the host's own client.</summary>
+    [NotInScenes] public Func<IServerTransport>? ServerTransport { get; set; }
+    [NotInScenes] public Func<IClientTransport>? ClientTransport { get; set; }
+
+    public void StartServer()
+    {
+        if (Server.IsActive)
+        {
+            Log.Warning("The server runs already.");
+            return;
+        }
+        StartServer([ServerTransport!()]);
+    }
+
+    public void StartClient()
+    {
+        if (Client.IsActive)
+        {
+            Log.Warning(Client.IsConnected ? "The client is connected already. Stop it first." : "The client is still connecting.");
+            return;
+        }
+        StartClient(ClientTransport!());
+    }
+
+    /// <summary>Server and client in one: the client talks to the server without a network.</summary>
+    public void StartHost()
+    {
+        if (Server.IsActive || Client.IsActive)
+        {
+            Log.Warning("A host needs both parts for itself. Stop the server and the client first.");
+            return;
+        }
+        var inside = LocalNetwork.OfHost();
+        StartServer([ServerTransport!(), inside.Server]);
+        Tell(OnStartHost);
+        StartClient(inside.NewClient());
+    }
+
+    public void StopServer()
+    {
+        if (!Server.IsActive) return;
+        Server.Stop();
+        Tell(() => Authenticator?.OnStopServer());
+        Tell(OnStopServer);
+    }
+
+    public void StopClient()
+    {
+        if (Client.State == ClientState.Off) return;
+        Client.Stop();
+        Tell(() => Authenticator?.OnStopClient());
+        Tell(OnStopClient);
+    }
+
+    public void StopHost()
+    {
+        Tell(OnStopHost);
+        StopClient();
+        StopServer();
+    }
+
+    /// <summary>Takes the server to another scene, and all clients with it. Connections stay.</summary>
+    public virtual void ServerChangeScene(string name)
+    {
+        if (!Server.IsActive)
+        {
+            Log.Warning($"The scene {name} was not loaded: no server runs here.");
+            return;
+        }
+        Tell(() => OnServerChangeScene(name));
+        Server.BeginSceneChange(name);
+        _sceneChange = new SceneChange(name, IsServer: true);
+        Load(name);
+    }
+
+    // ---- what the layer tells; on the server ----
+
+    protected internal virtual void OnStartServer() { }
+    protected internal virtual void OnStopServer() { }
+
+    /// <summary>A connection was let in.</summary>
+    protected internal virtual void OnServerConnect(NetworkConnection connection) { }
+
+    /// <summary>The client wants to see the scene; the base step shows it.</summary>
+    protected internal virtual void OnServerReady(NetworkConnection connection) => Server.Visibility.Begin(connection);
+
+    /// <summary>The client asks for its player. Make one and hand it to <see cref="NetworkServer.AddPlayer"/>.</summary>
+    protected internal virtual void OnServerAddPlayer(NetworkConnection connection) { }
+
+    /// <summary>The connection is closed and out of the table; the base step destroys its player.</summary>
+    protected internal virtual void OnServerDisconnect(NetworkConnection connection)
+    {
+        if (connection.Player is { } player) NetworkServer.Destroy(player);
+    }
+
+    protected internal virtual void OnServerChangeScene(string name) { }
+    protected internal virtual void OnServerSceneChanged(string name) { }
+
+    // ---- what the layer tells; on the client ----
+
+    protected internal virtual void OnStartClient() { }
+    protected internal virtual void OnStopClient() { }
+
+    /// <summary>The server let us in. The base step gets ready and asks for the player, unless a scene is loading first.</summary>
+    protected internal virtual void OnClientConnect()
+    {
+        if (!NetworkClient.IsLoadingScene) GetReady();
+    }
+
+    /// <summary>The connection was lost, refused or never came about. The client is not stopped and can be started again.</summary>
+    protected internal virtual void OnClientDisconnect() { }
+    protected internal virtual void OnClientNotReady() { }
+    protected internal virtual void OnClientChangeScene(string name) { }
+
+    /// <summary>The base step gets ready and asks for the player.</summary>
+    protected internal virtual void OnClientSceneChanged() => GetReady();
+
+    protected internal virtual void OnStartHost() { }
+    protected internal virtual void OnStopHost() { }
+
+    /// <summary>
+    /// This manager came with a new scene while another one runs the session. It hands over what the new scene needs, and
+    /// is destroyed after it.
+    /// </summary>
+    protected virtual void OnHandOver(NetworkManager running) { }
+
+    protected override void OnCreated()
+    {
+        if (singleton is { } running && running != this)
+        {
+            OnHandOver(running);
+            SceneObject.Destroy();
+            return;
+        }
+        singleton = this;
+        SceneObject.World.Scenes.SceneLoaded += FinishSceneChange;
+    }
+
+    protected override void OnDestroyed()
+    {
+        SceneObject.World.Scenes.SceneLoaded -= FinishSceneChange;
+        if (singleton != this) return;
+        StopClient();
+        StopServer();
+        singleton = null;
+    }
+
+    internal bool IsLoadingScene => _sceneChange != null;
+
+    /// <summary>The server is on its way to another scene, or there already.</summary>
+    internal void FollowToScene(string name)
+    {
+        Tell(() => OnClientChangeScene(name));
+        // In a host the server's own change of the scene is the client's as well.
+        if (_sceneChange is { IsServer: true }) return;
+        _sceneChange = new SceneChange(name, IsServer: false);
+        Load(name);
+    }
+
+    private ServerSession Server => ServerSession.Of(SceneObject.World);
+    private ClientSession Client => ClientSession.Of(SceneObject.World);
+
+    private void StartServer(IServerTransport[] transports)
+    {
+        Server.Start(this, transports);
+        Tell(() => Authenticator?.OnStartServer());
+        Tell(OnStartServer);
+        SceneObjects.SpawnWaiting(SceneObject.World, Server.Objects);
+    }
+
+    private void StartClient(IClientTransport transport)
+    {
+        Client.Start(this, transport);
+        Tell(() => Authenticator?.OnStartClient());
+        Tell(OnStartClient);
+    }
+
+    private void GetReady()
+    {
+        NetworkClient.GetReady();
+        if (AutoCreatePlayer) NetworkClient.AddPlayer();
+    }
+
+    private void Load(string name)
+    {
+        // The session hangs on this object; it has to outlive the scene that it came with.
+        SceneObject.KeepAcrossScenes();
+        SceneObject.World.Scenes.BeginLoad(name);
+    }
+
+    private void FinishSceneChange(Scene scene, SceneLoadMode mode)
+    {
+        SceneObjects.SetAside(scene);
+        if (_sceneChange is not { } change || scene.Name != change.Name) return;
+        _sceneChange = null;
+        if (change.IsServer)
+        {
+            SceneObjects.SpawnWaiting(SceneObject.World, Server.Objects);
+            Tell(() => OnServerSceneChanged(change.Name));
+            Server.EndSceneChange();
+        }
+        if (Client.IsConnected) Tell(OnClientSceneChanged);
+    }
+
+    /// <summary>What the program does with a notice must not stop the layer.</summary>
+    private static void Tell(Action notice)
+    {
+        try { notice(); }
+        catch (Exception failure) { Log.Error($"The network manager failed over a notice. {failure}"); }
+    }
+
+    private sealed class Current
+    {
+        public NetworkManager? Manager;
+    }
+
+    private sealed record SceneChange(string Name, bool IsServer);
+}

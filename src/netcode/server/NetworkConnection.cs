@@ -1,0 +1,65 @@
+using Kovra.Engine;
+
+namespace Kovra.Netcode;
+
+/// <summary>One client, as the server knows it.</summary>
+public sealed class NetworkConnection
+{
+    private readonly ServerSession _session;
+    private readonly HashSet<string> _noted = [];
+
+    internal NetworkConnection(ServerSession session, IServerTransport transport, int number, int id, int place) =>
+        (_session, Transport, Number, Id, Place) = (session, transport, number, id, place);
+
+    /// <summary>Never used again while the server runs.</summary>
+    public int Id { get; }
+
+    public bool IsOpen { get; internal set; } = true;
+    public bool IsAuthenticated { get; internal set; }
+
+    /// <summary>The client has its scene and wants to see what is in it.</summary>
+    public bool IsReady { get; internal set; }
+
+    /// <summary>The client in this very process, when a host runs.</summary>
+    public bool IsLocal => Transport is LocalServerTransport;
+
+    /// <summary>Free for the authenticator.</summary>
+    public object? AuthenticationData { get; set; }
+
+    /// <summary>The object that stands for the person, if there is one.</summary>
+    public NetworkObject? Player { get => field.OrNone(); internal set; }
+
+    /// <summary>What this client may command and move, its player included.</summary>
+    public IReadOnlyCollection<NetworkObject> Owned => OwnedObjects;
+
+    public ConnectionQuality Quality => IsOpen ? Transport.QualityOf(Number) : default;
+
+    public void Send<T>(T message, Channel channel = Channel.Reliable) where T : struct, INetworkMessage<T>
+    {
+        using var writer = MessageWriter.Rent();
+        writer.WriteUShort(T.WireId);
+        message.Write(writer);
+        _session.Outbox.Send(this, writer.Written, channel);
+    }
+
+    /// <summary>What was sent before still leaves.</summary>
+    public void Disconnect() => _session.Close(this, DisconnectReason.ClosedByUs);
+
+    public override string ToString() => $"connection {Id}";
+
+    internal IServerTransport Transport { get; }
+
+    /// <summary>The transport's own number for it.</summary>
+    internal int Number { get; }
+
+    /// <summary>Small and used again: the bit in every <see cref="Audience"/>.</summary>
+    internal int Place { get; }
+    internal HashSet<NetworkObject> OwnedObjects { get; } = [];
+    internal OwnMessages Messages { get; } = new();
+
+    /// <summary>Notes a refusal that an honest client can run into; the same one is not noted again.</summary>
+    internal void NoteRefusal(string what)
+    {
+        if (_noted.Count < 100 && _noted.Add(what)) Log.Warning($"Refused from {this}: {what}");
+    }
+}

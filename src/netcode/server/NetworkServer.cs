@@ -1,0 +1,88 @@
+using System.Reflection;
+using System.Runtime.CompilerServices;
+using Kovra.Engine;
+
+namespace Kovra.Netcode;
+
+/// <summary>The server of the current world, for everybody who wants to know or do something there.</summary>
+public static class NetworkServer
+{
+    public static bool Active => World.Exists && Session.IsActive;
+
+    /// <summary>Everybody who is connected, the host's own client included.</summary>
+    public static IReadOnlyList<NetworkConnection> Connections => Session.Connections;
+
+    /// <summary>The host's own client.</summary>
+    public static NetworkConnection? LocalConnection => Connections.FirstOrDefault(static connection => connection.IsLocal);
+
+    /// <summary>By network id, the oldest first.</summary>
+    public static IReadOnlyDictionary<uint, NetworkObject> Spawned => Session.Objects.Spawned;
+
+    public static InterestManagement? Interest => Session.Visibility.Rules;
+
+    /// <summary>Lets the object appear on the server and on all clients that may see it.</summary>
+    public static void Spawn(SceneObject thing, NetworkConnection? owner = null)
+    {
+        if (!Expected()) return;
+        if (Identity(thing) is { } networked) Session.Objects.Spawn(networked, owner);
+    }
+
+    /// <summary>Spawns the object as the one that stands for the person behind this connection.</summary>
+    public static void AddPlayer(NetworkConnection connection, SceneObject player)
+    {
+        if (!Expected()) return;
+        if (connection.Player != null) Log.Warning($"{connection} has a player already; {player} was not spawned.");
+        else if (Identity(player) is { } networked) Session.Objects.Spawn(networked, connection, asPlayer: true);
+    }
+
+    /// <summary>Destroys the object here and on all clients.</summary>
+    public static void Destroy(NetworkObject thing)
+    {
+        if (!Expected()) return;
+        Session.Objects.Destroy(thing);
+        thing.SceneObject.Destroy();
+    }
+
+    /// <summary>Looks at once for everybody who shall see the object. Nothing happens to one that is not spawned.</summary>
+    public static void RebuildObservers(NetworkObject thing) => Session.Visibility.Rebuild(thing);
+
+    /// <param name="handler">Takes the place of an earlier handler for the same message.</param>
+    /// <param name="needsAuthentication">A connection that sends it without having been let in is closed.</param>
+    public static void RegisterHandler<T>(Action<NetworkConnection, T> handler, bool needsAuthentication = true) where T : struct, INetworkMessage<T> =>
+        Session.Handlers.Set<T>((from, message) => handler(from!, message), needsAuthentication);
+
+    public static void UnregisterHandler<T>() where T : struct, INetworkMessage<T> => Session.Handlers.Remove(T.WireId);
+
+    /// <summary>To all who are ready.</summary>
+    public static void SendToReady<T>(T message, Channel channel = Channel.Reliable) where T : struct, INetworkMessage<T>
+    {
+        using var writer = MessageWriter.Rent();
+        writer.WriteUShort(T.WireId);
+        message.Write(writer);
+        Session.Outbox.Send(Session.Visibility.Everyone, writer.Written, channel);
+    }
+
+    /// <summary>
+    /// The first line of an operation that only a server can do: <c>if (!NetworkServer.RunsFor(typeof(Seats))) return;</c>
+    /// Where no server runs it logs which operation was called.
+    /// </summary>
+    public static bool RunsFor(Type caller, [CallerMemberName] string operation = "")
+    {
+        if (Active) return true;
+        var method = caller.GetMethods(BindingFlags.Instance | BindingFlags.Static | BindingFlags.Public | BindingFlags.NonPublic)
+            .FirstOrDefault(method => method.Name == operation);
+        Log.Warning($"[Server] function '{(method == null ? operation : SignatureText.Of(method))}' called when server was not active");
+        return false;
+    }
+
+    private static ServerSession Session => ServerSession.Of(World.Current);
+
+    private static bool Expected([CallerMemberName] string operation = "") => RunsFor(typeof(NetworkServer), operation);
+
+    private static NetworkObject? Identity(SceneObject thing)
+    {
+        var networked = thing.Find<NetworkObject>();
+        if (networked == null) Log.Error($"{thing} cannot be spawned: it has no NetworkObject. Add one to its template.");
+        return networked;
+    }
+}

@@ -1,0 +1,127 @@
+namespace Kovra.Netcode;
+
+/// <summary>
+/// Gathers what the server sends in a frame. A message for many is written once and kept in order with the messages for
+/// single connections; when the frame ends each connection gets its share in one piece.
+/// </summary>
+internal sealed class Outbox(ServerSession session)
+{
+    private readonly MessageWriter _shared = new();
+    private readonly List<Stretch> _stretches = [];
+    private readonly MessageWriter _framed = new();
+    private readonly MessageWriter _share = new();
+
+    public void Send(NetworkConnection to, ReadOnlySpan<byte> message, Channel channel)
+    {
+        if (!to.IsOpen) return;
+        if (channel == Channel.Reliable) to.Messages.Add(message, _shared.Length);
+        else to.Transport.Send(to.Number, Framed(message), channel);
+    }
+
+    public void Send(Audience to, ReadOnlySpan<byte> message, Channel channel, NetworkConnection? except = null)
+    {
+        if (channel == Channel.Reliable)
+        {
+            Frame(_shared, message);
+            if (_stretches.Count > 0 && _stretches[^1] is var last && last.To.SameAs(to) && last.Except == except)
+                _stretches[^1] = last with { End = _shared.Length };
+            else _stretches.Add(new Stretch(to, except, _shared.Length));
+            return;
+        }
+        var framed = Framed(message);
+        foreach (var connection in session.Connections)
+            if (connection != except && to.Contains(connection)) connection.Transport.Send(connection.Number, framed, channel);
+    }
+
+    public void Flush()
+    {
+        foreach (var connection in session.Connections) Flush(connection);
+        _shared.Clear();
+        _stretches.Clear();
+    }
+
+    /// <summary>Messages stand in a packet one after the other, each with its length.</summary>
+    public static void Frame(MessageWriter packet, ReadOnlySpan<byte> message)
+    {
+        packet.WriteUInt((uint)message.Length);
+        packet.WriteRaw(message);
+    }
+
+    /// <summary>For a connection that closes in the middle of a frame.</summary>
+    public void Flush(NetworkConnection connection)
+    {
+        var own = connection.Messages;
+        _share.Clear();
+        var (start, nextOwn) = (0, 0);
+        foreach (var stretch in _stretches)
+        {
+            if (connection != stretch.Except && stretch.To.Contains(connection))
+            {
+                while (nextOwn < own.Count && own[nextOwn].SharedBefore < stretch.End)
+                {
+                    // An own message can stand in the middle of a stretch.
+                    var middle = Math.Max(start, own[nextOwn].SharedBefore);
+                    _share.WriteRaw(_shared.Written[start..middle]);
+                    _share.WriteRaw(own.BytesOf(nextOwn++));
+                    start = middle;
+                }
+                _share.WriteRaw(_shared.Written[start..stretch.End]);
+            }
+            start = stretch.End;
+        }
+        while (nextOwn < own.Count) _share.WriteRaw(own.BytesOf(nextOwn++));
+        own.Clear();
+        Send(connection, _share.Written);
+    }
+
+    // A share that is too long for the transport is cut between two messages.
+    private static void Send(NetworkConnection connection, ReadOnlySpan<byte> share)
+    {
+        while (share.Length > MessageLimits.LongestReliable)
+        {
+            var reader = new MessageReader(share);
+            var end = 0;
+            for (var next = 0; next <= MessageLimits.LongestReliable; next = share.Length - reader.Remaining)
+            {
+                end = next;
+                reader.ReadBlock();
+            }
+            connection.Transport.Send(connection.Number, share[..end], Channel.Reliable);
+            share = share[end..];
+        }
+        if (share.Length > 0) connection.Transport.Send(connection.Number, share, Channel.Reliable);
+    }
+
+    private ReadOnlySpan<byte> Framed(ReadOnlySpan<byte> message)
+    {
+        _framed.Clear();
+        Frame(_framed, message);
+        return _framed.Written;
+    }
+
+    private readonly record struct Stretch(Audience To, NetworkConnection? Except, int End);
+}
+
+/// <summary>A frame's messages for one connection alone, and where they belong among the shared ones.</summary>
+internal sealed class OwnMessages
+{
+    private readonly MessageWriter _bytes = new();
+    private readonly List<(int SharedBefore, int End)> _messages = [];
+
+    public int Count => _messages.Count;
+    public (int SharedBefore, int End) this[int index] => _messages[index];
+
+    public void Add(ReadOnlySpan<byte> message, int sharedBefore)
+    {
+        Outbox.Frame(_bytes, message);
+        _messages.Add((sharedBefore, _bytes.Length));
+    }
+
+    public ReadOnlySpan<byte> BytesOf(int index) => _bytes.Written[(index == 0 ? 0 : _messages[index - 1].End).._messages[index].End];
+
+    public void Clear()
+    {
+        _bytes.Clear();
+        _messages.Clear();
+    }
+}

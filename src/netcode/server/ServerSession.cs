@@ -1,0 +1,200 @@
+using Kovra.Engine;
+
+namespace Kovra.Netcode;
+
+/// <summary>The server of one world: who is connected, and what becomes of what they send.</summary>
+internal sealed class ServerSession : IDisposable
+{
+    private readonly World _world;
+    private readonly List<IServerTransport> _transports = [];
+    private readonly Dictionary<(IServerTransport, int), NetworkConnection> _byNumber = [];
+    private readonly List<NetworkConnection> _connections = [];
+    private readonly List<IDisposable> _undo = [];
+    private int _lastConnection;
+    private List<Action>? _requestsForNewScene;
+
+    private ServerSession(World world)
+    {
+        _world = world;
+        Outbox = new Outbox(this);
+        Visibility = new Visibility(this);
+        Objects = new ServerObjects(this);
+        SetLayerHandlers();
+    }
+
+    public static ServerSession Of(World world) => world.Service(static world => new ServerSession(world));
+
+    public NetworkManager? Manager { get; private set; }
+    public bool IsActive => Manager != null;
+    public IReadOnlyList<NetworkConnection> Connections => _connections;
+    public MessageHandlers Handlers { get; } = new();
+    public Outbox Outbox { get; }
+    public Visibility Visibility { get; }
+    public ServerObjects Objects { get; }
+    public double Now => _world.Clock.UnscaledNow;
+
+    /// <summary>The scene that the server went to while it ran; empty before the first change.</summary>
+    public string Scene { get; set; } = "";
+
+    public void Start(NetworkManager manager, IEnumerable<IServerTransport> transports)
+    {
+        Manager = manager;
+        Scene = "";
+        _requestsForNewScene = null;
+        foreach (var transport in transports)
+        {
+            transport.Connected += number => Guard(() => Open(transport, number));
+            transport.MessageReceived += (number, message, _) => Read(transport, number, message);
+            transport.Disconnected += (number, reason) => Guard(() => Forget(transport, number, reason));
+            _transports.Add(transport);
+        }
+        foreach (var transport in _transports) transport.Start(manager.Port, manager.MaxConnections);
+        _undo.Add(_world.On(FrameStep.Receive, Receive, order: -10));
+        _undo.Add(_world.On(FrameStep.Send, Send, order: -10));
+    }
+
+    public void Stop()
+    {
+        foreach (var connection in _connections.ToArray()) Close(connection, DisconnectReason.ClosedByUs);
+        Objects.Clear();
+        foreach (var undo in _undo) undo.Dispose();
+        _undo.Clear();
+        foreach (var transport in _transports) transport.Dispose();
+        _transports.Clear();
+        Manager = null;
+    }
+
+    public void Dispose() => Stop();
+
+    public void Accept(NetworkConnection connection)
+    {
+        if (!connection.IsOpen || connection.IsAuthenticated) return;
+        connection.IsAuthenticated = true;
+        connection.Send(new Accepted { connection = connection.Id, scene = Scene });
+        Manager!.OnServerConnect(connection);
+    }
+
+    public void Close(NetworkConnection connection, DisconnectReason reason)
+    {
+        if (!connection.IsOpen) return;
+        Outbox.Flush(connection);
+        connection.Transport.Disconnect(connection.Number, reason);
+    }
+
+    /// <summary>For what no honest client sends: one line in the log, and it is gone.</summary>
+    public void CloseForBadData(NetworkConnection connection, string what)
+    {
+        if (!connection.IsOpen) return;
+        Log.Warning($"{connection} sent {what}; connection closed.");
+        Close(connection, DisconnectReason.BadData);
+    }
+
+    /// <summary>Clients forget what they saw and load the scene; what they ask for meanwhile waits until it stands here.</summary>
+    public void BeginSceneChange(string name)
+    {
+        Scene = name;
+        _requestsForNewScene ??= [];
+        foreach (var connection in _connections)
+        {
+            if (!connection.IsAuthenticated) continue;
+            Visibility.End(connection);
+            connection.Send(new SceneMessage { name = name });
+        }
+    }
+
+    public void EndSceneChange()
+    {
+        var requests = _requestsForNewScene ?? [];
+        _requestsForNewScene = null;
+        foreach (var request in requests) Guard(request);
+    }
+
+    private void Receive()
+    {
+        foreach (var transport in _transports) transport.Receive();
+    }
+
+    private void Send()
+    {
+        Objects.SendChanges();
+        Outbox.Flush();
+        foreach (var transport in _transports) transport.Flush();
+    }
+
+    private void Open(IServerTransport transport, int number)
+    {
+        var place = 0;
+        while (_connections.Exists(other => other.Place == place)) place++;
+        // The host's own client is number 0 and exists once.
+        var connection = new NetworkConnection(this, transport, number, transport is LocalServerTransport { IsHost: true } ? 0 : ++_lastConnection, place);
+        _byNumber.Add((transport, number), connection);
+        _connections.Add(connection);
+        if (Manager!.Authenticator is { } authenticator) authenticator.OnServerAuthenticate(connection);
+        else Accept(connection);
+    }
+
+    private void Forget(IServerTransport transport, int number, DisconnectReason reason)
+    {
+        if (!_byNumber.Remove((transport, number), out var connection)) return;
+        _connections.Remove(connection);
+        connection.IsOpen = false;
+        Log.Info($"{connection} ended: {reason}.");
+        Visibility.End(connection);
+        try { Manager!.OnServerDisconnect(connection); }
+        finally { Objects.ReleaseAll(connection); }
+    }
+
+    private void Read(IServerTransport transport, int number, ReadOnlySpan<byte> packet)
+    {
+        if (!_byNumber.TryGetValue((transport, number), out var connection)) return;
+        var rest = new MessageReader(packet) { OnlyFinite = true };
+        while (rest.Remaining > 0 && connection.IsOpen)
+        {
+            var message = rest.ReadBlock();
+            var id = message.ReadUShort();
+            if (message.Failed) CloseForBadData(connection, "a broken message");
+            else if (Handlers.Find(id) is not { } handler)
+            {
+                // A room may do without a part of the program that the client has.
+                if (connection.IsAuthenticated) connection.NoteRefusal($"a message of the unknown kind {id:X4}");
+                else CloseForBadData(connection, $"a message of the unknown kind {id:X4}");
+            }
+            else if (handler.NeedsAuthentication && !connection.IsAuthenticated) CloseForBadData(connection, $"{handler.Name} without having been let in");
+            else
+            {
+                try { handler.Run(connection, ref message); }
+                catch (Exception failure) { Log.Error($"Handling {handler.Name} from {connection} failed. {failure}"); }
+                if (message.Failed) CloseForBadData(connection, $"a broken {handler.Name}");
+            }
+        }
+    }
+
+    private void SetLayerHandlers()
+    {
+        Handlers.Set<ReadyMessage>((from, _) => WhenSceneStands(() => Manager!.OnServerReady(from!)), needsAuthentication: true);
+        Handlers.Set<AddPlayerMessage>((from, _) => WhenSceneStands(() => AddPlayer(from!)), needsAuthentication: true);
+        Handlers.Set<PingMessage>((from, ping) =>
+            from!.Send(new PongMessage { clientTime = ping.clientTime, serverTime = Now }, Channel.Unreliable), needsAuthentication: true);
+        Handlers.Set("Call", MessageKind.Call, (NetworkConnection? from, ref MessageReader reader) => Calls.RunOnServer(this, from!, ref reader), needsAuthentication: true);
+    }
+
+    private void WhenSceneStands(Action request)
+    {
+        if (_requestsForNewScene == null) request();
+        else _requestsForNewScene.Add(request);
+    }
+
+    private void AddPlayer(NetworkConnection connection)
+    {
+        if (!connection.IsOpen) return;
+        if (connection.Player != null) connection.NoteRefusal("a second player for the same connection");
+        else if (!connection.IsReady) connection.NoteRefusal("a player before it was ready");
+        else Manager!.OnServerAddPlayer(connection);
+    }
+
+    private static void Guard(Action action)
+    {
+        try { action(); }
+        catch (Exception failure) { Log.Error($"The server failed over a connection. {failure}"); }
+    }
+}

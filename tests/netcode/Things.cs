@@ -1,0 +1,65 @@
+using System.Numerics;
+using Kovra.Engine;
+using Kovra.Netcode;
+
+namespace Kovra.Tests.Netcode;
+
+/// <summary>The player of the tests: commands for its owner, calls to one and to all.</summary>
+public partial class Guest : NetworkComponent
+{
+    public List<string> Told { get; } = [];
+
+    [Synced(Hook = nameof(OnNameChanged))] public partial string guestName { get; private set; } = "";
+    [Synced] public partial float speed { get; set; }
+
+    [Command] public partial void CmdSetName(string name);
+    private void RunCmdSetName(string name) => guestName = name;
+
+    [Command(Channel = Channel.Unreliable)] public partial void CmdSetSpeed(float value);
+    private void RunCmdSetSpeed(float value) => speed = value;
+
+    [ClientCall] public partial void RpcWave(int times);
+    private void RunRpcWave(int times) => Told.Add($"wave {times}");
+
+    [ClientCall(ExceptOwner = true)] public partial void RpcHear(byte[] voice);
+    private void RunRpcHear(byte[] voice) => Told.Add($"voice {voice.Length}");
+
+    [TargetCall] public partial void TargetTeleport(float x, float y, float z);
+    private void RunTargetTeleport(float x, float y, float z) => Told.Add($"teleport {x} {y} {z}");
+
+    private void OnNameChanged(string before, string now) => Told.Add($"name {before}>{now}");
+
+    protected override void OnStartServer() => Told.Add("server");
+    protected override void OnStartClient() => Told.Add($"client {guestName}");
+    protected override void OnStartLocalPlayer() => Told.Add("local");
+    protected override void OnStopLocalPlayer() => Told.Add("not local");
+    protected override void OnStopClient() => Told.Add("client ends");
+}
+
+/// <summary>A shared thing that anybody may use.</summary>
+public partial class Lamp : NetworkComponent
+{
+    public List<string> Told { get; } = [];
+
+    [Synced(Hook = nameof(OnLitChanged))] public partial bool lit { get; private set; }
+    [Synced(Hook = nameof(OnUserChanged))] public partial NetworkObject? user { get; private set; }
+    [Synced] public partial Vector3[] cable { get; set; } = [];
+    [Synced] public partial SyncedDictionary<string, bool> switches { get; }
+
+    [Command(FromAnyone = true)] public partial void CmdSwitch(bool on);
+    private void RunCmdSwitch(bool on)
+    {
+        lit = on;
+        user = Sender!.Player;
+    }
+
+    [TargetCall] public partial void TargetThank(NetworkConnection whom, string words);
+    private void RunTargetThank(NetworkConnection whom, string words) => Told.Add($"thanks {words}");
+
+    // The user is declared later, and here all the same.
+    private void OnLitChanged(bool before, bool now) => Told.Add($"lit {now} by {user?.Name ?? "nobody"}");
+    private void OnUserChanged(NetworkObject? before, NetworkObject? now) => Told.Add($"user {before?.Name ?? "nobody"}>{now?.Name ?? "nobody"}");
+
+    protected override void OnStartAuthority() => Told.Add("mine");
+    protected override void OnStopAuthority() => Told.Add("not mine");
+}

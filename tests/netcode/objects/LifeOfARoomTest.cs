@@ -1,0 +1,47 @@
+using Kovra.Engine;
+using Kovra.Netcode;
+
+namespace Kovra.Tests.Netcode.Objects;
+
+public sealed class LifeOfARoomTest
+{
+    [Fact]
+    public void A_client_is_let_in_gets_ready_and_gets_its_player()
+    {
+        using var room = new TestRoom(clients: 2);
+        Assert.Equal(["server started", "connection 1 let in", "connection 1 ready", "connection 1 wants a player"], room.Server.Manager.Notices.Where(notice => !notice.Contains('2')));
+        Assert.Equal(["client started", "connected"], room.Clients[0].Manager.Notices);
+
+        var guest = room.Clients[0].Player!.SceneObject.Find<Guest>()!;
+        Assert.Equal(["client ", "local"], guest.Told);
+        Assert.Equal(["client "], room.Clients[1].Copy(guest)!.Told);
+        Assert.Equal(["server"], room.Server.Copy(guest)!.Told);
+    }
+
+    [Fact]
+    public void Values_and_calls_reach_those_they_are_meant_for()
+    {
+        using var room = new TestRoom(clients: 2);
+        var mine = room.Clients[0].Player!.SceneObject.Find<Guest>()!;
+        var theirs = room.Clients[1].Copy(mine)!;
+        var servers = room.Server.Copy(mine)!;
+        mine.Told.Clear();
+        theirs.Told.Clear();
+
+        room.Clients[0].Do(() => mine.CmdSetName("Mina"));
+        room.Frames(2);
+        Assert.Equal("Mina", servers.guestName);
+        Assert.Equal(["name >Mina"], mine.Told);
+        Assert.Equal(["name >Mina"], theirs.Told);
+
+        room.Server.Do(() =>
+        {
+            servers.RpcWave(3);
+            servers.RpcHear([1, 2]);
+            servers.TargetTeleport(1, 2, 3);
+        });
+        room.Frames(2);
+        Assert.Equal(["name >Mina", "wave 3", "teleport 1 2 3"], mine.Told);
+        Assert.Equal(["name >Mina", "wave 3", "voice 2"], theirs.Told);
+    }
+}
