@@ -149,37 +149,37 @@ public sealed class TestManager : NetworkManager
 {
     public List<string> Notices { get; } = [];
 
-    protected override void OnStartServer() => Notices.Add("server started");
-    protected override void OnStopServer() => Notices.Add("server stopped");
+    public override void OnStartServer() => Notices.Add("server started");
+    public override void OnStopServer() => Notices.Add("server stopped");
 
-    protected override void OnServerConnect(NetworkConnection connection) => Notices.Add($"{connection} let in");
+    public override void OnServerConnect(NetworkConnection connection) => Notices.Add($"{connection} let in");
 
-    protected override void OnServerReady(NetworkConnection connection)
+    public override void OnServerReady(NetworkConnection connection)
     {
         Notices.Add($"{connection} ready");
         base.OnServerReady(connection);
     }
 
-    protected override void OnServerAddPlayer(NetworkConnection connection)
+    public override void OnServerAddPlayer(NetworkConnection connection)
     {
         Notices.Add($"{connection} wants a player");
         NetworkServer.AddPlayer(connection, TestRoom.Things[1]());
     }
 
-    protected override void OnServerDisconnect(NetworkConnection connection)
+    public override void OnServerDisconnect(NetworkConnection connection)
     {
         Notices.Add($"{connection} left {NetworkServer.Connections.Count}");
         base.OnServerDisconnect(connection);
     }
 
-    protected override void OnStartClient() => Notices.Add("client started");
-    protected override void OnStopClient() => Notices.Add("client stopped");
+    public override void OnStartClient() => Notices.Add("client started");
+    public override void OnStopClient() => Notices.Add("client stopped");
 
-    protected override void OnClientConnect()
+    public override void OnClientConnect()
     {
         Notices.Add("connected");
         base.OnClientConnect();
     }
 
-    protected override void OnClientDisconnect() => Notices.Add("disconnected");
+    public override void OnClientDisconnect() => Notices.Add("disconnected");
 }

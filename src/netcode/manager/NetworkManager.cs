@@ -108,48 +108,48 @@ public class NetworkManager : Behaviour
 
     // ---- what the layer tells; on the server ----
 
-    protected internal virtual void OnStartServer() { }
-    protected internal virtual void OnStopServer() { }
+    public virtual void OnStartServer() { }
+    public virtual void OnStopServer() { }
 
     /// <summary>A connection was let in.</summary>
-    protected internal virtual void OnServerConnect(NetworkConnection connection) { }
+    public virtual void OnServerConnect(NetworkConnection connection) { }
 
     /// <summary>The client wants to see the scene; the base step shows it.</summary>
-    protected internal virtual void OnServerReady(NetworkConnection connection) => Server.Visibility.Begin(connection);
+    public virtual void OnServerReady(NetworkConnection connection) => Server.Visibility.Begin(connection);
 
     /// <summary>The client asks for its player. Make one and hand it to <see cref="NetworkServer.AddPlayer"/>.</summary>
-    protected internal virtual void OnServerAddPlayer(NetworkConnection connection) { }
+    public virtual void OnServerAddPlayer(NetworkConnection connection) { }
 
     /// <summary>The connection is closed and out of the table; the base step destroys its player.</summary>
-    protected internal virtual void OnServerDisconnect(NetworkConnection connection)
+    public virtual void OnServerDisconnect(NetworkConnection connection)
     {
         if (connection.Player is { } player) NetworkServer.Destroy(player);
     }
 
-    protected internal virtual void OnServerChangeScene(string name) { }
-    protected internal virtual void OnServerSceneChanged(string name) { }
+    public virtual void OnServerChangeScene(string name) { }
+    public virtual void OnServerSceneChanged(string name) { }
 
     // ---- what the layer tells; on the client ----
 
-    protected internal virtual void OnStartClient() { }
-    protected internal virtual void OnStopClient() { }
+    public virtual void OnStartClient() { }
+    public virtual void OnStopClient() { }
 
     /// <summary>The server let us in. The base step gets ready and asks for the player, unless a scene is loading first.</summary>
-    protected internal virtual void OnClientConnect()
+    public virtual void OnClientConnect()
     {
         if (!NetworkClient.IsLoadingScene) GetReady();
     }
 
     /// <summary>The connection was lost, refused or never came about. The client is not stopped and can be started again.</summary>
-    protected internal virtual void OnClientDisconnect() { }
-    protected internal virtual void OnClientNotReady() { }
-    protected internal virtual void OnClientChangeScene(string name) { }
+    public virtual void OnClientDisconnect() { }
+    public virtual void OnClientNotReady() { }
+    public virtual void OnClientChangeScene(string name) { }
 
     /// <summary>The base step gets ready and asks for the player.</summary>
-    protected internal virtual void OnClientSceneChanged() => GetReady();
+    public virtual void OnClientSceneChanged() => GetReady();
 
-    protected internal virtual void OnStartHost() { }
-    protected internal virtual void OnStopHost() { }
+    public virtual void OnStartHost() { }
+    public virtual void OnStopHost() { }
 
     /// <summary>
     /// This manager came with a new scene while another one runs the session. It hands over what the new scene needs, and
