@@ -7,6 +7,8 @@ public enum FrameStep
     Receive,
     /// <summary>After the fixed ticks of one physics step.</summary>
     Physics,
+    /// <summary>After the last physics step of the frame, before the ticks: smooth bodies take the pose of this moment.</summary>
+    Settle,
     /// <summary>After ticks and routines: bones and widgets take their animated pose.</summary>
     Animate,
     /// <summary>After the late ticks: visibility, packets out, sound positions.</summary>
@@ -21,7 +23,7 @@ public enum FrameStep
 public sealed class World : IDisposable
 {
     private static World? _current;
-    private readonly FrameHooks[] _hooks = [new(), new(), new(), new(), new()];
+    private readonly FrameHooks[] _hooks = [.. Enum.GetValues<FrameStep>().Select(_ => new FrameHooks())];
     private readonly Dictionary<Type, object> _services = [];
     private bool _disposed;
 
@@ -101,6 +103,7 @@ public sealed class World : IDisposable
             Routines.ResumeAfterFixedStep();
             Clock.EndFixedStep();
         }
+        _hooks[(int)FrameStep.Settle].Run();
 
         Lifecycle.StartWaiting();
         Ticks.Run();

@@ -51,6 +51,25 @@ public abstract class Component : EngineObject
 
     /// <summary>Before each physics step.</summary>
     protected virtual void FixedTick() { }
+
+    /// <summary>This object came into another's trigger, or another collider into a trigger of this object.</summary>
+    protected virtual void OnTriggerEntered(Collider other) { }
+
+    /// <summary>After each further physics step while it lasts.</summary>
+    protected virtual void OnTriggerStayed(Collider other) { }
+
+    /// <summary>Also when the other collider was switched off or destroyed.</summary>
+    protected virtual void OnTriggerLeft(Collider other) { }
+
+    /// <summary>Two solid colliders touch, and at least one of them belongs to a body that forces move.</summary>
+    protected virtual void OnCollisionStarted(Collision collision) { }
+
+    /// <summary>After each further physics step while it lasts.</summary>
+    protected virtual void OnCollisionStayed(Collision collision) { }
+    protected virtual void OnCollisionEnded(Collision collision) { }
+
+    /// <summary>The character controller of this object met a collider in its own move.</summary>
+    protected virtual void OnControllerTouched(Collision collision) { }
     protected virtual void OnDisabled() { }
     protected virtual void OnDestroyed() { }
 
@@ -89,6 +108,19 @@ public abstract class Component : EngineObject
     internal void RunTick() => Tick();
     internal void RunLateTick() => LateTick();
     internal void RunFixedTick() => FixedTick();
+    internal void RunTouch(TouchStep step, in Collision collision)
+    {
+        switch (step)
+        {
+            case TouchStep.TriggerEntered: OnTriggerEntered(collision.Other); break;
+            case TouchStep.TriggerStayed: OnTriggerStayed(collision.Other); break;
+            case TouchStep.TriggerLeft: OnTriggerLeft(collision.Other); break;
+            case TouchStep.CollisionStarted: OnCollisionStarted(collision); break;
+            case TouchStep.CollisionStayed: OnCollisionStayed(collision); break;
+            case TouchStep.CollisionEnded: OnCollisionEnded(collision); break;
+            case TouchStep.ControllerTouched: OnControllerTouched(collision); break;
+        }
+    }
     internal void RunDisabled() => OnDisabled();
     internal void RunDestroyed() => OnDestroyed();
     internal void MarkDestroyed() => IsDestroyed = true;

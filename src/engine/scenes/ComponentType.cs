@@ -16,6 +16,9 @@ internal sealed class ComponentType
     public bool FixedTicks { get; }
     public bool Starts { get; }
 
+    /// <summary>One bit for each <see cref="TouchStep"/> that the class overrides.</summary>
+    public int Touches { get; }
+
     public bool HasSteps => Starts || Ticks || LateTicks || FixedTicks;
 
     private ComponentType(Type type)
@@ -28,6 +31,8 @@ internal sealed class ComponentType
         LateTicks = Overrides("LateTick");
         FixedTicks = Overrides("FixedTick");
         Starts = Overrides("OnStarted");
+        foreach (var step in Enum.GetValues<TouchStep>())
+            if (Overrides("On" + step, step <= TouchStep.TriggerLeft ? typeof(Collider) : typeof(Collision))) Touches |= 1 << (int)step;
     }
 
     public static ComponentType Of(Type type)
@@ -39,6 +44,6 @@ internal sealed class ComponentType
         }
     }
 
-    private bool Overrides(string step) =>
-        Type.GetMethod(step, BindingFlags.Instance | BindingFlags.NonPublic | BindingFlags.Public, [])!.DeclaringType != typeof(Component);
+    private bool Overrides(string step, params Type[] arguments) =>
+        Type.GetMethod(step, BindingFlags.Instance | BindingFlags.NonPublic | BindingFlags.Public, arguments)!.DeclaringType != typeof(Component);
 }

@@ -1,0 +1,74 @@
+namespace Kovra.Engine;
+
+/// <summary>
+/// The physics of one world. Colliders that were moved are noted and brought to their new place when somebody asks or
+/// the next step comes, so that what stands still costs nothing.
+/// </summary>
+internal sealed class PhysicsWorld : IDisposable
+{
+    private readonly World _world;
+    private readonly Touches _touches = new();
+    private readonly List<Collider> _noted = [];
+    private readonly List<Collider> _changed = [];
+
+    private PhysicsWorld(World world)
+    {
+        _world = world;
+        world.On(FrameStep.Physics, Step);
+        world.On(FrameStep.Settle, () => Simulation.ShowBetweenSteps(world.Clock.FixedFraction));
+    }
+
+    public static PhysicsWorld Of(World world) => world.Service(static world => new PhysicsWorld(world));
+
+    public Space Space { get; } = new();
+    public Simulation Simulation { get; } = new();
+
+    /// <summary>Called by the collider itself, once until it was brought to its place.</summary>
+    public void Note(Collider collider) => _noted.Add(collider);
+
+    /// <summary>Its touches have to be looked for anew.</summary>
+    public void Changed(Collider collider)
+    {
+        if (collider.HasChanged) return;
+        collider.HasChanged = true;
+        _changed.Add(collider);
+    }
+
+    /// <summary>Brings every collider to where its object is now.</summary>
+    public void Refresh()
+    {
+        // The list may grow meanwhile: reading a pose can move what is laid out only then.
+        for (var i = 0; i < _noted.Count; i++)
+        {
+            var collider = _noted[i];
+            collider.IsNoted = false;
+            if (collider.Physics == null) continue;
+            try
+            {
+                collider.Follow();
+                Simulation.Follow(collider);
+            }
+            catch (Exception failure) { Log.Error($"{collider}: its shape cannot be used. {failure}"); }
+            Changed(collider);
+        }
+        _noted.Clear();
+    }
+
+    public void Dispose() => Simulation.Dispose();
+
+    private void Step()
+    {
+        Refresh();
+        Simulation.Step(_world.Clock.FixedDelta);
+        Refresh();
+        _touches.Search(_changed, Space);
+        _touches.Take(Simulation.Met);
+        _touches.Sort();
+        foreach (var collider in _changed) collider.HasChanged = false;
+        _changed.Clear();
+
+        // Whoever is told of a touch was started before.
+        _world.Lifecycle.StartWaiting();
+        _touches.Tell();
+    }
+}
