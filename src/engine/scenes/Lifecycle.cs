@@ -13,6 +13,9 @@ internal sealed class Lifecycle(World world)
     private readonly Stack<List<Component>> _spareLists = new();
     private List<Component>? _held;
 
+    /// <summary>Objects are being made and filled: what is set now is how they begin, and no change.</summary>
+    public bool IsMaking => _held != null;
+
     /// <summary>
     /// Everything made inside exists as a whole before the first created step runs; then the steps run by order number.
     /// </summary>

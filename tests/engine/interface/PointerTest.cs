@@ -26,6 +26,7 @@ public class PointerTest
         var holder = screen.Add<Image>("holder");
         var (button, clicks) = (screen.Add<Button>("button", parent: holder.Transform), 0);
         button.Clicked.AddListener(() => clicks++);
+        var place = Screen.Middle(button);
         switch (state)
         {
             case "disabled": button.Interactable = false; break;
@@ -35,10 +36,11 @@ public class PointerTest
             case "cut off by a mask":
                 holder.SceneObject.Add<Mask>();
                 button.Rect.AnchoredPosition = new Vector2(300, 0);
+                place = Screen.Middle(button);
                 break;
             case "hidden": holder.SceneObject.ActiveSelf = false; break;
         }
-        screen.Click(button);
+        screen.Click(place);
         Assert.Equal(0, clicks);
     }
 

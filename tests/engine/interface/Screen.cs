@@ -28,9 +28,11 @@ internal sealed class Screen : IDisposable
 
     public void Frames(int count = 1) => _world.Frames(count);
 
-    public void Click(Component on)
+    public void Click(Component on) => Click(Middle(on));
+
+    public void Click(Vector2 pixel)
     {
-        MoveTo(Middle(on));
+        MoveTo(pixel);
         Press();
         Release();
     }
@@ -68,7 +70,7 @@ internal sealed class Screen : IDisposable
         Frames();
     }
 
-    public static Vector2 Middle(Component of) => ((RectTransform)of.Transform).CenterOnScreen!.Value;
+    public static Vector2 Middle(Component of) => ((RectTransform)of.Transform).ScreenPoint!.Value;
 
     public void Dispose() => _world.Dispose();
 }

@@ -58,6 +58,7 @@ public sealed class Canvas : Behaviour
     /// </summary>
     public static void DrawAll(World world, List<Canvas> overlays)
     {
+        world.Service<DebugPanels>().Show(world);
         var all = InterfaceLoop.Of(world).Canvases;
         for (var i = 0; i < all.Count; i++)
             if (all[i].IsShown) all[i].Draw();

@@ -9,13 +9,11 @@ public enum Place { Free, Fill, TopLeft, Top, TopRight, Left, Center, Right, Bot
 /// The place of an interface object: a rectangle that hangs on its parent's by two anchors. y grows upwards; sizes are
 /// in the units of the canvas. Its local space has the pivot as origin.
 /// </summary>
-public sealed class RectTransform : Transform
+public sealed class RectTransform : Transform, IOnScreen
 {
     private static readonly Vector2 Middle = new(0.5f, 0.5f);
 
-    private Vector2 _anchorMin = Middle, _anchorMax = Middle, _pivot = Middle;
-    private Vector2 _anchoredPosition;
-    private Vector2? _sizeDelta;
+    private Vector2 _anchorMin = Middle, _anchorMax = Middle, _pivot = Middle, _anchoredPosition;
     private Vector2 _naturalSize = new(100, 100);
     private float _depth;
     private Rect _rect;
@@ -54,13 +52,20 @@ public sealed class RectTransform : Transform
     /// The size itself where the anchors meet; else how much larger it is than the space between them. As long as it is
     /// not set, a widget takes its natural size.
     /// </summary>
-    public Vector2 SizeDelta
+    [NotInScenes] public Vector2 SizeDelta
     {
         get => _sizeDelta ?? new Vector2(_anchorMin.X == _anchorMax.X ? _naturalSize.X : 0, _anchorMin.Y == _anchorMax.Y ? _naturalSize.Y : 0);
+        set => _sizeDelta = value;
+    }
+
+    /// <summary>What scene documents set and copies keep: a copy of a widget in its natural size still follows its text.</summary>
+    [InScenes] private Vector2? _sizeDelta
+    {
+        get;
         set
         {
-            if (_sizeDelta == value) return;
-            _sizeDelta = value;
+            if (field == value) return;
+            field = value;
             MarkMoved();
         }
     }
@@ -80,7 +85,7 @@ public sealed class RectTransform : Transform
     }
 
     /// <summary>From the lower left anchor to the rectangle's lower left corner.</summary>
-    public Vector2 OffsetMin
+    [NotInScenes] public Vector2 OffsetMin
     {
         get => _anchoredPosition - SizeDelta * _pivot;
         set
@@ -92,7 +97,7 @@ public sealed class RectTransform : Transform
     }
 
     /// <summary>From the upper right anchor to the rectangle's upper right corner.</summary>
-    public Vector2 OffsetMax
+    [NotInScenes] public Vector2 OffsetMax
     {
         get => _anchoredPosition + SizeDelta * (Vector2.One - _pivot);
         set
@@ -139,9 +144,11 @@ public sealed class RectTransform : Transform
     /// <summary>A point of the screen as a point of this rectangle's space; a canvas in the world needs its camera for it.</summary>
     public Vector2 FromScreen(Vector2 screenPoint) => RootCanvas is { } canvas && canvas.Locate(this, screenPoint) is { } point ? point : default;
 
-    /// <summary>Where a pointer has to go to meet its middle, in pixels of the window; null when the canvas stands in the world.</summary>
-    [NotInScenes] public Vector2? CenterOnScreen =>
-        RootCanvas is { Mode: CanvasMode.Overlay } && ToWorldPoint(new Vector3(Rect.Center, 0)) is var center ? new Vector2(center.X, center.Y) : null;
+    /// <summary>Where a pointer has to go to meet its middle; null when the canvas is not shown or stands in the world.</summary>
+    [NotInScenes] public Vector2? ScreenPoint =>
+        SceneObject.Active && RootCanvas is { Mode: CanvasMode.Overlay, IsShown: true } && ToWorldPoint(new Vector3(Rect.Center, 0)) is var center
+            ? new Vector2(center.X, center.Y)
+            : null;
 
     /// <summary>Works out waiting lists and grids in and below this rectangle now instead of later in the frame.</summary>
     public void LayOutNow() => InterfaceLoop.Of(SceneObject.World).LayOut();

@@ -82,6 +82,12 @@ public abstract class Control : Graphic, IHoverable, IPressable, ISelectable
         FocusChanged(false);
     }
 
+    /// <summary>Tells a new value, except while the scene is loading: what it was given to begin with is no change.</summary>
+    protected void Tell<T>(SceneEvent<T> change, T value)
+    {
+        if (SceneObject is null || !SceneObject.World.Lifecycle.IsMaking) change.Invoke(value);
+    }
+
     protected virtual void Press(PointerEvent pointer) { }
     protected virtual void Release(PointerEvent pointer) { }
     protected virtual void FocusChanged(bool focused) { }

@@ -32,7 +32,7 @@ public sealed class Dropdown : Control, IClickable
         {
             var before = _value;
             SetQuietly(value);
-            if (_value != before) ValueChanged.Invoke(_value);
+            if (_value != before) Tell(ValueChanged, _value);
         }
     }
 

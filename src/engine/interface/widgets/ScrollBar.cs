@@ -23,7 +23,7 @@ public sealed class ScrollBar : Control, IDraggable
             value = Math.Clamp(value, 0, 1);
             if (_value == value) return;
             SetQuietly(value);
-            ValueChanged.Invoke(value);
+            Tell(ValueChanged, value);
         }
     }
 

@@ -23,7 +23,7 @@ public sealed class Slider : Control, IDraggable
         set
         {
             if (!Take(value)) return;
-            ValueChanged.Invoke(_value);
+            Tell(ValueChanged, _value);
         }
     }
 

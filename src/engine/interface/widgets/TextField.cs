@@ -40,7 +40,7 @@ public sealed class TextField : Control, IDraggable
             value ??= "";
             if (_editing.Text == value) return;
             SetQuietly(value);
-            ValueChanged.Invoke(value);
+            Tell(ValueChanged, value);
         }
     }
 
@@ -247,7 +247,7 @@ public sealed class TextField : Control, IDraggable
         var before = Text;
         edit();
         ShowCaret();
-        if (Text != before) ValueChanged.Invoke(Text);
+        if (Text != before) Tell(ValueChanged, Text);
     }
 
     private void Copy(InputState input)

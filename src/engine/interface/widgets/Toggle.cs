@@ -20,7 +20,7 @@ public sealed class Toggle : Control, IClickable
         {
             if (_isOn == value) return;
             SetQuietly(value);
-            ValueChanged.Invoke(value);
+            Tell(ValueChanged, value);
         }
     }
 
