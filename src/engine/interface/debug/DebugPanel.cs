@@ -61,7 +61,11 @@ public sealed class DebugPanel
 
     public bool Toggle(bool isOn, string text, float width = 0)
     {
-        var entry = Take<Toggle>(Next(width > 0 ? width : Measure(text) + 64, RowHeight), toggle => toggle.ValueChanged.AddListener(_ => EntryOf(toggle).Changed = true));
+        var entry = Take<Toggle>(Next(width > 0 ? width : Measure(text) + 64, RowHeight), toggle =>
+        {
+            toggle.TextSize = TextSize;
+            toggle.ValueChanged.AddListener(_ => EntryOf(toggle).Changed = true);
+        });
         var toggle = (Toggle)entry.Widget;
         toggle.Text = text;
         if (entry.TakeChange()) return toggle.IsOn;
@@ -95,7 +99,8 @@ public sealed class DebugPanel
         {
             var entry = At(area.X + i % columns * (width + Gap), area.Y + i / columns * (RowHeight + Gap), width, RowHeight).Press(texts[i], 0, RowHeight);
             if (entry.TakeClick()) chosen = i;
-            ((Button)entry.Widget).Look = i == chosen ? ButtonLook.Primary : ButtonLook.Normal;
+            var button = (Button)entry.Widget;
+            (button.Look, button.IsBold) = i == chosen ? (ButtonLook.Primary, true) : (ButtonLook.Normal, false);
         }
         return chosen;
     }
@@ -177,10 +182,11 @@ public sealed class DebugPanel
         var place = Next(width > 0 ? width : Measure(text) + 3 * Theme.Step, height);
         var entry = Take<Button>(place, button =>
         {
-            (button.TextSize, button.Corners, button.IsBold) = (TextSize, 6, false);
+            (button.TextSize, button.Corners) = (TextSize, 6);
             button.Clicked.AddListener(() => EntryOf(button).Changed = true);
         });
-        ((Button)entry.Widget).Text = text;
+        var button = (Button)entry.Widget;
+        (button.Text, button.Look, button.IsBold) = (text, ButtonLook.Normal, false);
         return entry;
     }
 

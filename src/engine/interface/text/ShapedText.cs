@@ -38,6 +38,8 @@ public sealed class ShapedText
         if (pieces == null) Add(style.Wraps ? _text : Flat(_text), new TextPiece("", style.Bold, style.Italic, false, false, style.Color, style.Size));
         else
             foreach (var piece in pieces) Add(style.Wraps ? piece.Text : Flat(piece.Text), piece);
+        // A rectangle that is a hair too low still shows its first line.
+        if (_block.MaxHeight != null && _block.LineCount == 0) (_block.MaxHeight, _block.MaxLines) = (null, 1);
     }
 
     public bool IsRightToLeft { get; }

@@ -90,7 +90,13 @@ public sealed class Button : Control, IClickable
         if (ground.A > 0) painter.Fill(area, Shaded(ground), _corners);
         else painter.Fill(area, Faded(Color.White.WithAlpha(0.08f * HoverShown + 0.06f * PressShown)), _corners);
         if (_look == ButtonLook.Normal && _normalColor.A == 0) painter.Outline(area, Faded(Theme.Line), 1, _corners);
-        DrawFocusRing(painter, area, _corners);
+        if (_look != ButtonLook.Quiet) DrawFocusRing(painter, area, _corners);
+        else if (FocusShown > 0)
+        {
+            // Quiet buttons often stand close together, so the ring stays inside.
+            painter.Fill(area, Theme.Accent.WithAlpha(0.14f * FocusShown), _corners);
+            painter.Outline(area, Theme.Accent.WithAlpha(FocusShown), 1.5f, _corners);
+        }
         DrawContent(painter, area.Grown(-Theme.Step));
     }
 

@@ -9,7 +9,7 @@ public sealed class Toggle : Control, IClickable
 
     private bool _isOn;
     private string _text = "";
-    private float _onShown;
+    private float _onShown, _textSize = Theme.BodyText;
 
     public SceneEvent<bool> ValueChanged { get; } = new();
 
@@ -36,6 +36,8 @@ public sealed class Toggle : Control, IClickable
         }
     }
 
+    public float TextSize { get => _textSize; set { Show(ref _textSize, value); MarkSizeChanged(); } }
+
     /// <summary>Changes the value without telling anybody.</summary>
     public void SetQuietly(bool isOn)
     {
@@ -56,7 +58,7 @@ public sealed class Toggle : Control, IClickable
     }
 
     protected internal override Vector2? NeededSize(float width) =>
-        new Vector2(TrackWidth + (_text.Length == 0 ? 0 : MathF.Ceiling(new ShapedText(_text, new TextStyle()).Size.X) + 1.5f * Theme.Step), Theme.ControlHeight);
+        new Vector2(TrackWidth + (_text.Length == 0 ? 0 : MathF.Ceiling(new ShapedText(_text, new TextStyle { Size = _textSize }).Size.X) + 1.5f * Theme.Step), Theme.ControlHeight);
 
     protected internal override bool AdvanceMotion(float seconds)
     {
@@ -79,6 +81,6 @@ public sealed class Toggle : Control, IClickable
 
         var gap = TrackWidth + 1.5f * Theme.Step;
         DrawLine(painter, _text, area with { X = mirrored ? area.X : area.X + gap, Width = area.Width - gap },
-            new TextStyle { Color = Faded(Theme.Text) });
+            new TextStyle { Size = _textSize, Color = Faded(Theme.Text) });
     }
 }
