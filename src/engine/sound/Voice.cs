@@ -21,6 +21,8 @@ internal sealed class Voice
     private VoicePlan _plan;
     private float _left, _right, _width;
     private float _fade;
+    private Reverb? _reverb;
+    private float _toReverb;
     private bool _isLeaving;
     private volatile bool _hasEnded;
     private volatile int _playhead;
@@ -49,14 +51,14 @@ internal sealed class Voice
     public bool IsMixed;
     public int PlanNumber;
 
-    public Reverb? Reverb => _plan.Reverb;
+    public Reverb? Reverb => _reverb;
     public bool IsGone => _hasEnded || _isLeaving && _fade <= 0;
 
     public void Follow(in VoicePlan plan)
     {
         _plan = plan;
         _isLeaving = false;
-        if (!IsMixed) (_left, _right, _width, _fade) = (plan.Left, plan.Right, plan.Width, 0);
+        if (!IsMixed) (_left, _right, _width, _fade, _reverb, _toReverb) = (plan.Left, plan.Right, plan.Width, 0, plan.Reverb, 1);
     }
 
     public void Fail(Exception failure)
@@ -85,13 +87,16 @@ internal sealed class Voice
         fetchedLeft[whole..].CopyTo(_keptLeft);
         fetchedRight[whole..].CopyTo(_keptRight);
 
+        // Another echo comes in only after the former was led out, or both would click.
+        if (_toReverb == 0) _reverb = _plan.Reverb;
+        var toReverb = _reverb == _plan.Reverb ? 1f : 0;
         if (_left != 0 || _right != 0 || _plan.Left != 0 || _plan.Right != 0)
         {
             var one = Resample(fetchedLeft, scratch.Left.AsSpan(0, count), pace);
             var other = _clip.Channels == 2 ? Resample(fetchedRight, scratch.Right.AsSpan(0, count), pace) : one;
-            Add(one, other, left[..count], right[..count]);
+            Add(one, other, left[..count], right[..count], toReverb);
         }
-        (_left, _right, _width) = (_plan.Left, _plan.Right, _plan.Width);
+        (_left, _right, _width, _toReverb) = (_plan.Left, _plan.Right, _plan.Width, toReverb);
         _fade = Math.Clamp(_fade + (float)count / FadeFrames * (_isLeaving ? -1 : 1), 0, 1);
         MoveTo((float)(end - whole));
     }
@@ -133,12 +138,12 @@ internal sealed class Voice
         return result;
     }
 
-    private void Add(ReadOnlySpan<float> one, ReadOnlySpan<float> other, Span<float> left, Span<float> right)
+    private void Add(ReadOnlySpan<float> one, ReadOnlySpan<float> other, Span<float> left, Span<float> right, float toReverb)
     {
         var count = left.Length;
         var (leftStep, rightStep, widthStep) = ((_plan.Left - _left) / count, (_plan.Right - _right) / count, (_plan.Width - _width) / count);
         var fadeStep = (_isLeaving ? -1f : 1f) / FadeFrames;
-        var reverb = _plan.Reverb;
+        var reverbStep = (toReverb - _toReverb) / count;
         for (var i = 0; i < count; i++)
         {
             var middle = (one[i] + other[i]) / 2;
@@ -150,7 +155,7 @@ internal sealed class Voice
             var heardRight = (middle - side) * (_right + rightStep * i) * fade;
             left[i] += heardLeft;
             right[i] += heardRight;
-            reverb?.Feed(i, heardLeft + heardRight);
+            _reverb?.Feed(i, (heardLeft + heardRight) * (_toReverb + reverbStep * i));
         }
     }
 }
