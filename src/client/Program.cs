@@ -1,7 +1,14 @@
+using Kovra.Client;
 using Kovra.Engine;
 
-return Launch.Run("client", _ =>
+return Launch.Run("client", world =>
 {
+    if (Window.Open(world, out var trouble) == null && trouble != "")
+    {
+        Console.Error.WriteLine(trouble);
+        world.Pace.Quit(1);
+        return;
+    }
     Sound.Open();
-    Log.Info("Kovra has no window yet.");
+    WelcomeScene.Make();
 });

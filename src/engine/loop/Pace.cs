@@ -15,6 +15,9 @@ public sealed class Pace
 
     public int ExitCode { get; private set; }
 
+    /// <summary>Around each frame, for the window: to take what the user did, and to show what was drawn.</summary>
+    internal event Action? FrameBegins, FrameEnds;
+
     /// <summary>The frame that runs is the last one. The first exit code that is not 0 stays.</summary>
     public void Quit(int exitCode = 0)
     {
@@ -30,7 +33,9 @@ public sealed class Pace
         while (!_ending)
         {
             var now = watch.Elapsed;
+            FrameBegins?.Invoke();
             _world.Step((float)(now - begun).TotalSeconds);
+            FrameEnds?.Invoke();
             begun = now;
             if (FrameRate <= 0) continue;
 

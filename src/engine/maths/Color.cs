@@ -19,6 +19,8 @@ public readonly record struct Color(float R, float G, float B, float A = 1)
 
     public Vector4 ToVector() => new(R, G, B, A);
 
+    public override string ToString() => string.Create(CultureInfo.InvariantCulture, $"({R:0.###}, {G:0.###}, {B:0.###}, {A:0.###})");
+
     public static Color Lerp(Color from, Color to, float factor)
     {
         factor = Math.Clamp(factor, 0, 1);

@@ -8,59 +8,72 @@ namespace Kovra.Engine;
 /// </summary>
 public sealed class Material : Asset
 {
-    private readonly Dictionary<string, Vector4> _values = [];
-    private readonly Dictionary<string, Texture?> _textures = [];
+    /// <summary>The names that the shaders here share for what most surfaces have.</summary>
+    public const string MainColor = "_Color", MainTexture = "_MainTex";
+
+    private readonly MaterialValues _values = new();
     private readonly HashSet<string> _keywords = [];
+    private int _ownVersion;
 
     public Material(string shader) => Shader = shader;
 
     public Material(Material original)
     {
         (Name, Shader, RenderQueue) = (original.Name, original.Shader, original.RenderQueue);
-        foreach (var (name, value) in original._values) _values[name] = value;
-        foreach (var (name, texture) in original._textures) _textures[name] = texture;
+        _values.CopyFrom(original._values);
         _keywords.UnionWith(original._keywords);
     }
 
-    public string Shader { get; set { field = value; Version++; } }
+    public string Shader { get; set { field = value; _ownVersion++; } }
 
     /// <summary>Lower is drawn earlier: 2000 solid, 2450 cut out, 3000 see-through. -1 takes the shader's own.</summary>
-    public int RenderQueue { get; set { field = value; Version++; } } = -1;
+    public int RenderQueue { get; set { field = value; _ownVersion++; } } = -1;
 
     /// <summary>Grows with each change.</summary>
-    public int Version { get; private set; }
+    public int Version => _ownVersion + _values.Version;
 
-    public IReadOnlyDictionary<string, Vector4> Values => _values;
-    public IReadOnlyDictionary<string, Texture?> Textures => _textures;
+    public IReadOnlyDictionary<string, Vector4> Values => _values.Numbers;
+    public IReadOnlyDictionary<string, Texture?> Textures => _values.Textures;
     public IReadOnlyCollection<string> Keywords => _keywords;
 
-    public float GetFloat(string name) => _values.GetValueOrDefault(name).X;
-    public Vector4 GetVector(string name) => _values.GetValueOrDefault(name);
-    public Color GetColor(string name) => _values.GetValueOrDefault(name) is var v ? new Color(v.X, v.Y, v.Z, v.W) : default;
-    public Texture? GetTexture(string name) => _textures.GetValueOrDefault(name).OrNone();
+    /// <summary>Whether the shader knows this property. A missing shader knows none.</summary>
+    public bool Has(string name) => Shaders.Find(Shader)?.Find(name) != null;
+
+    public float GetFloat(string name) => GetVector(name).X;
+    public Color GetColor(string name) => GetVector(name) is var v ? new Color(v.X, v.Y, v.Z, v.W) : default;
+    public Texture? GetTexture(string name) => _values.Textures.GetValueOrDefault(name).OrNone();
+
+    /// <summary>What was set, else what the shader starts with.</summary>
+    public Vector4 GetVector(string name) =>
+        _values.Numbers.TryGetValue(name, out var value) ? value : Shaders.Find(Shader)?.Find(name)?.Default ?? default;
 
     public Material SetFloat(string name, float value) => SetVector(name, new Vector4(value, 0, 0, 0));
     public Material SetColor(string name, Color color) => SetVector(name, color.ToVector());
 
     public Material SetVector(string name, Vector4 value)
     {
-        _values[name] = value;
-        Version++;
+        _values.SetVector(name, value);
         return this;
     }
 
     public Material SetTexture(string name, Texture? texture)
     {
-        _textures[name] = texture;
-        Version++;
+        _values.SetTexture(name, texture);
         return this;
     }
+
+    /// <summary>How often the main texture repeats on the surface, and where it begins.</summary>
+    public Material SetTiling(string texture, Vector2 scale, Vector2 offset) =>
+        SetVector(TilingOf(texture), new Vector4(scale.X, scale.Y, offset.X, offset.Y));
+
+    /// <summary>The property that holds a texture's scale (x, y) and offset (z, w).</summary>
+    public static string TilingOf(string texture) => texture + "Tiling";
 
     public bool HasKeyword(string keyword) => _keywords.Contains(keyword);
 
     public Material SetKeyword(string keyword, bool on)
     {
-        if (on ? _keywords.Add(keyword) : _keywords.Remove(keyword)) Version++;
+        if (on ? _keywords.Add(keyword) : _keywords.Remove(keyword)) _ownVersion++;
         return this;
     }
 }

@@ -1,3 +1,5 @@
+using System.Numerics;
+
 namespace Kovra.Engine;
 
 /// <summary>
@@ -6,6 +8,7 @@ namespace Kovra.Engine;
 public abstract class Renderer : Component
 {
     private Material[] _sharedMaterials = [];
+    private Material? _own;
 
     /// <summary>One for each part of the mesh. Others may use the same ones; changing one changes all who use it.</summary>
     public Material[] SharedMaterials
@@ -31,13 +34,31 @@ public abstract class Renderer : Component
         set => SharedMaterial = _own = value;
     }
 
+    /// <summary>Stand in place of the same values of all its materials, for this renderer alone.</summary>
+    [NotInScenes] public MaterialValues? Overrides { get; set; }
+
     public bool CastsShadows { get; set; } = true;
     public bool ReceivesShadows { get; set; } = true;
+
+    /// <summary>Among see-through things: higher numbers are drawn over lower ones, whatever their distance.</summary>
+    public int SortingOrder { get; set; }
 
     /// <summary>The upright box around it in the world.</summary>
     [NotInScenes] public abstract Bounds Bounds { get; }
 
-    private Material? _own;
+    /// <summary>Some camera saw it in the last frame. False where nothing is drawn at all.</summary>
+    [NotInScenes] public bool IsVisible => SceneObject.World.Clock.Frame - LastSeen <= 1;
+
+    /// <summary>What cameras draw now.</summary>
+    protected internal abstract Mesh? DrawnMesh { get; }
+
+    /// <summary>Takes the mesh into the world.</summary>
+    protected internal virtual Matrix4x4 DrawnAt => Transform.ToWorld;
+
+    /// <summary>Called before a camera that has it in view draws it: the time to turn a mesh to that camera.</summary>
+    protected internal virtual void PrepareFor(Camera camera) { }
+
+    internal long LastSeen { get; set; } = long.MinValue / 2;
 }
 
 /// <summary>Shows a mesh at the place of its object.</summary>
@@ -47,4 +68,6 @@ public class MeshRenderer : Renderer
 
     [NotInScenes] public override Bounds Bounds =>
         Mesh.Exists() ? Mesh.Bounds.Transformed(Transform.ToWorld) : new Bounds(Transform.Position, default);
+
+    protected internal override Mesh? DrawnMesh => Mesh.OrNone();
 }

@@ -42,4 +42,7 @@ public abstract class Asset : EngineObject
     }
 
     protected virtual void Release() { }
+
+    /// <summary>What the graphics device made of it. Freed there, soon after the asset is destroyed or forgotten.</summary>
+    internal object? DeviceCopy;
 }

@@ -1,0 +1,13 @@
+#pragma shader Custom/AlwaysOnTop
+#pragma color _Color 1 1 1 1
+#pragma texture _MainTex white
+#pragma queue overlay
+#pragma blend alpha
+#pragma cull none
+#pragma depth ignored
+#pragma shadows none
+
+vec4 fragment() {
+    vec4 color = texture(_MainTex, uv) * _Color * vertexColor;
+    return display(color.rgb, color.a);
+}

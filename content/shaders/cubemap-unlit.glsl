@@ -1,0 +1,9 @@
+// A window into the surroundings that a cube of pictures shows.
+#pragma shader Custom/CubemapUnlit
+#pragma cube _Cube grey
+#pragma color _Color 1 1 1 1
+#pragma cull none
+
+vec4 fragment() {
+    return display(texture(_Cube, viewDirection()).rgb * _Color.rgb, 1.0);
+}

@@ -1,0 +1,100 @@
+// What a shader's  vec4 fragment()  can use. It answers with the colour on the screen: finish() makes one out of light,
+// display() out of a colour that is to look the same in any light.
+in vec3 worldPosition;
+#ifndef DEPTH_ONLY
+in vec3 worldNormal;
+#else
+#define worldNormal vec3(0, 1, 0)
+#endif
+in vec2 uv;
+#ifdef COLORS
+in vec4 vertexColor;
+#else
+#define vertexColor vec4(1)
+#endif
+
+uniform sampler2DShadow sunShadow;
+uniform samplerCube skyPicture;   // blurred more and more in its smaller copies
+uniform sampler2D solidDepth;
+
+#ifndef DEPTH_ONLY
+out vec4 pixel;
+#endif
+
+const float PI = 3.14159265;
+
+// From the eye to this pixel, length 1.
+vec3 viewDirection() {
+    return eye.w > 0.5 ? ahead.xyz : normalize(worldPosition - eye.xyz);
+}
+
+// The side of the surface that is being looked at.
+vec3 facingNormal() {
+    vec3 normal = normalize(worldNormal);
+    return dot(normal, viewDirection()) > 0.0 ? -normal : normal;
+}
+
+// The normal after a picture of bumps, whose blue points out of the surface.
+vec3 bumpedNormal(vec3 normal, vec3 bump) {
+    vec3 dx = dFdx(worldPosition), dy = dFdy(worldPosition);
+    vec2 ux = dFdx(uv), uy = dFdy(uv);
+    vec3 across = cross(dy, normal), along = cross(normal, dx);
+    vec3 tangent = across * ux.x + along * uy.x;
+    vec3 bitangent = across * ux.y + along * uy.y;
+    float scale = inversesqrt(max(max(dot(tangent, tangent), dot(bitangent, bitangent)), 1e-12));
+    return normalize(tangent * scale * bump.x + bitangent * scale * bump.y + normal * bump.z);
+}
+
+vec3 toScreen(vec3 light) {
+    light = max(light, 0.0);
+    return mix(light * 12.92, 1.055 * pow(light, vec3(1.0 / 2.4)) - 0.055, step(0.0031308, light));
+}
+
+// Bright light bends softly towards white; everything darker keeps its colour.
+vec3 toneCurve(vec3 light) {
+    const float start = 0.6;
+    float peak = max(light.r, max(light.g, light.b));
+    if (peak <= start) return light;
+    float bent = 1.0 - (1.0 - start) * exp((start - peak) / (1.0 - start));
+    return mix(light * (bent / peak), vec3(bent), 1.0 - exp(-0.15 * (peak - bent)));
+}
+
+// Light that comes from all around, as a matt surface facing this way receives it.
+vec3 fromSky(vec3 n) {
+    return max(skyLight[0].rgb
+        + skyLight[1].rgb * n.y + skyLight[2].rgb * n.z + skyLight[3].rgb * n.x
+        + skyLight[4].rgb * (n.x * n.y) + skyLight[5].rgb * (n.y * n.z) + skyLight[6].rgb * (3.0 * n.z * n.z - 1.0)
+        + skyLight[7].rgb * (n.x * n.z) + skyLight[8].rgb * (n.x * n.x - n.y * n.y), 0.0);
+}
+
+vec3 throughAir(vec3 light) {
+    float distance = length(worldPosition - eye.xyz);
+    float clear = exp(-fog.w * distance);
+    vec3 color = fog.rgb;
+    if (air.y > 0.5) color = fromSky(normalize(vec3(worldPosition.x - eye.x, 0.0, worldPosition.z - eye.z)));
+    return mix(color, light, clear);
+}
+
+vec4 finish(vec3 light, float opacity) {
+    return vec4(toScreen(toneCurve(throughAir(light) * air.x)), opacity);
+}
+
+vec4 display(vec3 color, float opacity) {
+    return vec4(toScreen(color), opacity);
+}
+
+// For what stands behind everything: the scene takes its light from the same colours.
+vec4 sky(vec3 light) {
+#ifdef CAPTURE
+    return vec4(light, 1);
+#else
+    return vec4(toScreen(light), 1);
+#endif
+}
+
+// Metres from the camera's plane to the solid thing behind this pixel. Needs a camera that keeps its depth.
+float solidDistance() {
+    float depth = texture(solidDepth, gl_FragCoord.xy * pictureSize.zw).r;
+    vec4 place = clipToWorld * vec4(0, 0, depth * 2.0 - 1.0, 1);
+    return dot(place.xyz / place.w - eye.xyz, ahead.xyz);
+}

@@ -1,0 +1,76 @@
+// Light and surfaces.
+struct Surface {
+    vec3 color;
+    float opacity;
+    vec3 normal;
+    float metallic;
+    float roughness;
+    float occlusion;   // how much of the light from all around gets there
+    vec3 glow;
+};
+
+// How much of the sun reaches this pixel, with soft edges.
+float sunlight(vec3 normal) {
+#ifdef UNSHADOWED
+    return 1.0;
+#endif
+    if (toSun.w == 0.0) return 1.0;
+    float slope = 1.0 - max(dot(normal, toSun.xyz), 0.0);
+    vec3 place = (worldToShadow * vec4(worldPosition + normal * (0.015 + 0.05 * slope), 1)).xyz;
+    vec3 fromEdge = min(place, 1.0 - place);
+    float inside = clamp(min(fromEdge.x, fromEdge.y) * 16.0, 0.0, 1.0);
+    if (inside == 0.0 || place.z >= 1.0) return 1.0;
+    vec2 pixel = 1.0 / vec2(textureSize(sunShadow, 0));
+    float lit = texture(sunShadow, place + vec3(-0.4 * pixel.x, -1.1 * pixel.y, 0))
+        + texture(sunShadow, place + vec3(1.1 * pixel.x, -0.4 * pixel.y, 0))
+        + texture(sunShadow, place + vec3(0.4 * pixel.x, 1.1 * pixel.y, 0))
+        + texture(sunShadow, place + vec3(-1.1 * pixel.x, 0.4 * pixel.y, 0));
+    return mix(1.0, lit * 0.25, inside * toSun.w);
+}
+
+// The light of one lamp that arrives here; its direction points to the lamp.
+vec3 lamplight(int lamp, out vec3 direction) {
+    vec4 place = lamps[lamp * 3], color = lamps[lamp * 3 + 1], cone = lamps[lamp * 3 + 2];
+    vec3 way = place.xyz - worldPosition;
+    float square = dot(way, way), reach = square / (place.w * place.w);
+    direction = way * inversesqrt(max(square, 1e-6));
+    if (reach >= 1.0) return vec3(0);
+    float fade = 1.0 - reach * reach;
+    float inCone = cone.w <= -1.0 ? 1.0 : smoothstep(cone.w, mix(cone.w, 1.0, 0.35), -dot(direction, cone.xyz));
+    return color.rgb * (fade * fade * inCone / (1.0 + 9.0 * reach));
+}
+
+int lampCount() { return int(air.z); }
+
+// Matt and shining parts of one light on a physically based surface.
+vec3 reflected(Surface s, vec3 view, vec3 direction, vec3 light) {
+    float facing = dot(s.normal, direction);
+    if (facing <= 0.0) return vec3(0);
+    vec3 halfway = normalize(direction - view);
+    float a = s.roughness * s.roughness, a2 = a * a;
+    float nh = max(dot(s.normal, halfway), 0.0), lh = max(dot(direction, halfway), 0.0);
+    float d = nh * nh * (a2 - 1.0) + 1.0;
+    vec3 mirror = mix(vec3(0.04), s.color, s.metallic);
+    mirror += (1.0 - mirror) * pow(1.0 - lh, 5.0);
+    vec3 shine = mirror * min(a2 / (4.0 * d * d * max(lh * lh, 0.1) * (a + 0.5)), 16.0);
+    return (s.color * (1.0 - s.metallic) + shine) * light * facing;
+}
+
+// Everything that a surface sends to the eye.
+vec3 lit(Surface s) {
+    vec3 view = viewDirection();
+    float sun = dot(s.normal, toSun.xyz) > 0.0 ? sunlight(s.normal) : 0.0;
+    vec3 light = reflected(s, view, toSun.xyz, sunColor.rgb * sun);
+    for (int i = 0; i < lampCount(); i++) {
+        vec3 direction;
+        vec3 color = lamplight(i, direction);
+        if (color != vec3(0)) light += reflected(s, view, direction, color);
+    }
+
+    vec3 mirror = mix(vec3(0.04), s.color, s.metallic);
+    float grazing = pow(1.0 - max(-dot(s.normal, view), 0.0), 5.0);
+    mirror += (max(vec3(1.0 - s.roughness), mirror) - mirror) * grazing;
+    vec3 reflection = textureLod(skyPicture, reflect(view, s.normal), s.roughness * 5.0).rgb;
+    vec3 around = fromSky(s.normal) * s.color * (1.0 - s.metallic) + reflection * mirror;
+    return light + around * s.occlusion + s.glow;
+}

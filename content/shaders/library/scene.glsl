@@ -1,0 +1,18 @@
+// What every shader knows of the scene. The program fills this block once for each camera.
+layout(std140) uniform Scene {
+    mat4 worldToClip;
+    mat4 clipToWorld;
+    mat4 worldToShadow;
+    vec4 eye;              // w: 1 where the camera sees everything in parallel
+    vec4 ahead;            // the way the camera looks; w: metres to its far end
+    vec4 pictureSize;      // width, height, and 1 divided by them
+    vec4 clock;            // x: game seconds
+    vec4 toSun;            // w: how dark its shadows are, 0 to 1
+    vec4 sunColor;
+    vec4 skyLight[9];      // light from all around, by direction: see fromSky
+    vec4 fog;              // rgb, w: share lost on each metre
+    vec4 air;              // x: exposure, y: 1 where the fog takes the colour of the sky, z: number of lamps
+    vec4 lamps[96];        // three for each: place and range; colour; direction and the cosine of half the cone
+};
+
+#define seconds clock.x

@@ -1,0 +1,12 @@
+#pragma shader Kovra/Sprite
+#pragma color _Color 1 1 1 1
+#pragma texture _MainTex white
+#pragma queue blended
+#pragma blend alpha
+#pragma cull none
+#pragma shadows none
+
+vec4 fragment() {
+    vec4 color = texture(_MainTex, uv) * _Color * vertexColor;
+    return display(color.rgb, color.a);
+}

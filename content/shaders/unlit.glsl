@@ -1,0 +1,12 @@
+#pragma shader Kovra/Unlit
+#pragma color _Color 1 1 1 1
+#pragma texture _MainTex white
+#pragma float _Cutoff 0.5
+
+vec4 fragment() {
+    vec4 color = texture(_MainTex, uv) * _Color * vertexColor;
+#ifdef _ALPHATEST_ON
+    if (color.a < _Cutoff) discard;
+#endif
+    return display(color.rgb, color.a);
+}

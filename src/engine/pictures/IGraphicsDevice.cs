@@ -1,0 +1,15 @@
+namespace Kovra.Engine;
+
+/// <summary>What the plain data of this folder asks of the graphics device, where there is one.</summary>
+internal interface IGraphicsDevice
+{
+    /// <summary>Draws into the camera's own target, outside the frame's usual order.</summary>
+    void Draw(Camera camera);
+
+    void Copy(Texture source, RenderTexture target);
+    void Fill(RenderTexture target, Color color);
+    Picture Read(RenderTexture texture);
+
+    /// <summary>The whole window as the user sees it. Complete only at the end of a frame.</summary>
+    Picture ReadScreen();
+}

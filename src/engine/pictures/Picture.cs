@@ -1,0 +1,72 @@
+namespace Kovra.Engine;
+
+/// <summary>Pixels in memory, 8 bits each of red, green, blue and opacity. The top row comes first.</summary>
+public sealed class Picture : Texture
+{
+    /// <summary>Every graphics device takes a side of so many pixels.</summary>
+    public const int LongestSide = 8192;
+
+    private PixelArea _changed;
+
+    public Picture(int width, int height, byte[]? pixels = null)
+    {
+        if (width is < 1 or > LongestSide || height is < 1 or > LongestSide)
+            throw new ArgumentException($"A picture cannot be {width} x {height}. Each side holds 1 to {LongestSide} pixels.");
+        (Width, Height) = (width, height);
+        Pixels = pixels ?? new byte[width * height * 4];
+        if (Pixels.Length != width * height * 4) throw new ArgumentException($"A picture of {width} x {height} needs {width * height * 4} bytes, not {Pixels.Length}.");
+        _changed = new PixelArea(0, 0, width, height);
+    }
+
+    public byte[] Pixels { get; private set; }
+    public bool Mipmaps { get; set; }
+
+    /// <summary>False for data that is no colour, such as normal maps.</summary>
+    public bool IsColor { get; set; } = true;
+
+    /// <summary>The colours were multiplied by their opacity already; blend them with one instead of the opacity.</summary>
+    public bool IsPremultiplied { get; init; }
+
+    /// <summary>Grows with each change, so that the copy on the graphics device knows when it is old.</summary>
+    public int Version { get; private set; }
+
+    public Color ColorAt(int x, int y)
+    {
+        var pixel = Pixels.AsSpan((y * Width + x) * 4, 4);
+        return new Color(pixel[0] / 255f, pixel[1] / 255f, pixel[2] / 255f, pixel[3] / 255f);
+    }
+
+    public void MarkChanged() => MarkChanged(new PixelArea(0, 0, Width, Height));
+
+    public void MarkChanged(PixelArea area)
+    {
+        Version++;
+        _changed = _changed.Including(area);
+    }
+
+    /// <summary>For the one copy on the graphics device: what changed since it asked last.</summary>
+    public PixelArea TakeChanges()
+    {
+        var changed = _changed;
+        _changed = default;
+        return changed;
+    }
+
+    protected override void Release() => Pixels = [];
+}
+
+/// <summary>A rectangle of whole pixels; rows count from the top.</summary>
+public readonly record struct PixelArea(int Left, int Top, int Width, int Height)
+{
+    public int Right => Left + Width;
+    public int Bottom => Top + Height;
+    public bool IsEmpty => Width <= 0 || Height <= 0;
+
+    public PixelArea Including(PixelArea other)
+    {
+        if (IsEmpty) return other;
+        if (other.IsEmpty) return this;
+        var (left, top) = (Math.Min(Left, other.Left), Math.Min(Top, other.Top));
+        return new PixelArea(left, top, Math.Max(Right, other.Right) - left, Math.Max(Bottom, other.Bottom) - top);
+    }
+}

@@ -1,0 +1,118 @@
+using System.Numerics;
+
+namespace Kovra.Engine;
+
+/// <summary>Plain bodies around the origin, made in code. Sizes are metres.</summary>
+public static class SimpleMesh
+{
+    public static Mesh Box(Vector3 size)
+    {
+        var mesh = new Mesh { Name = "Box" };
+        var parts = new Parts();
+        foreach (var (outwards, up) in new[]
+        {
+            (Vector3.UnitX, Vector3.UnitY), (-Vector3.UnitX, Vector3.UnitY), (Vector3.UnitZ, Vector3.UnitY),
+            (-Vector3.UnitZ, Vector3.UnitY), (Vector3.UnitY, Vector3.UnitZ), (-Vector3.UnitY, Vector3.UnitZ),
+        })
+            parts.AddSquare(outwards * size / 2, Vector3.Cross(outwards, up) * size / 2, up * size / 2, outwards);
+        return parts.Fill(mesh);
+    }
+
+    public static Mesh Box(float size = 1) => Box(new Vector3(size));
+
+    /// <summary>Lies flat and faces up.</summary>
+    public static Mesh Floor(float width = 1, float depth = 1)
+    {
+        var parts = new Parts();
+        parts.AddSquare(default, Vector3.UnitX * width / 2, Vector3.UnitZ * depth / 2, Vector3.UnitY);
+        return parts.Fill(new Mesh { Name = "Floor" });
+    }
+
+    /// <summary>Stands upright and faces back towards -z, as a picture does that is hung before a viewer.</summary>
+    public static Mesh Wall(float width = 1, float height = 1)
+    {
+        var parts = new Parts();
+        parts.AddSquare(default, Vector3.UnitX * width / 2, Vector3.UnitY * height / 2, -Vector3.UnitZ);
+        return parts.Fill(new Mesh { Name = "Wall" });
+    }
+
+    public static Mesh Sphere(float radius = 0.5f, int segments = 32)
+    {
+        var parts = new Parts();
+        parts.AddTurned(segments, segments / 2, (turn, rise) =>
+        {
+            var (height, across) = MathF.SinCos((rise - 0.5f) * MathF.PI);
+            var (z, x) = MathF.SinCos(turn * MathF.Tau);
+            var normal = new Vector3(x * across, height, z * across);
+            return (normal * radius, normal);
+        });
+        return parts.Fill(new Mesh { Name = "Sphere" });
+    }
+
+    /// <summary>Stands on its lower face and is closed at both ends.</summary>
+    public static Mesh Cylinder(float radius = 0.5f, float height = 1, int segments = 32)
+    {
+        var parts = new Parts();
+        parts.AddTurned(segments, 1, (turn, rise) =>
+        {
+            var (z, x) = MathF.SinCos(turn * MathF.Tau);
+            return (new Vector3(x * radius, (rise - 0.5f) * height, z * radius), new Vector3(x, 0, z));
+        });
+        foreach (var end in new[] { -1f, 1f })
+            parts.AddTurned(segments, 1, (turn, rise) =>
+            {
+                var (z, x) = MathF.SinCos(turn * MathF.Tau * -end);
+                return (new Vector3(x * radius * rise, end * height / 2, z * radius * rise), Vector3.UnitY * end);
+            });
+        return parts.Fill(new Mesh { Name = "Cylinder" });
+    }
+
+    private sealed class Parts
+    {
+        private readonly List<Vector3> _positions = [], _normals = [];
+        private readonly List<Vector2> _coordinates = [];
+        private readonly List<int> _triangles = [];
+
+        public void AddSquare(Vector3 middle, Vector3 right, Vector3 up, Vector3 normal)
+        {
+            var first = _positions.Count;
+            foreach (var (x, y) in new[] { (-1f, -1f), (-1f, 1f), (1f, 1f), (1f, -1f) })
+            {
+                _positions.Add(middle + right * x + up * y);
+                _normals.Add(normal);
+                _coordinates.Add(new Vector2(x + 1, y + 1) / 2);
+            }
+            _triangles.AddRange([first, first + 1, first + 2, first, first + 2, first + 3]);
+        }
+
+        /// <summary>A surface turned about the upright axis; the call tells the place and normal for each turn and rise, 0 to 1.</summary>
+        public void AddTurned(int segments, int rings, Func<float, float, (Vector3 Place, Vector3 Normal)> at)
+        {
+            var first = _positions.Count;
+            for (var ring = 0; ring <= rings; ring++)
+                for (var segment = 0; segment <= segments; segment++)
+                {
+                    var (turn, rise) = ((float)segment / segments, (float)ring / rings);
+                    var (place, normal) = at(turn, rise);
+                    _positions.Add(place);
+                    _normals.Add(normal);
+                    _coordinates.Add(new Vector2(turn, rise));
+                }
+            for (var ring = 0; ring < rings; ring++)
+                for (var segment = 0; segment < segments; segment++)
+                {
+                    var a = first + ring * (segments + 1) + segment;
+                    var b = a + segments + 1;
+                    _triangles.AddRange([a, b, b + 1, a, b + 1, a + 1]);
+                }
+        }
+
+        public Mesh Fill(Mesh mesh)
+        {
+            (mesh.Positions, mesh.Normals, mesh.TextureCoordinates) = ([.. _positions], [.. _normals], [.. _coordinates]);
+            mesh.Triangles = [[.. _triangles]];
+            mesh.RecalculateBounds();
+            return mesh;
+        }
+    }
+}

@@ -1,0 +1,120 @@
+using System.Numerics;
+using Silk.NET.OpenGL;
+
+namespace Kovra.Engine;
+
+/// <summary>
+/// A material as the device needs it, together with what one renderer may put in place of its values: the program for
+/// each variant, a block of numbers, and textures in the order of the shader's properties.
+/// </summary>
+internal sealed class GpuMaterial : GpuCopy
+{
+    private readonly GpuPrograms _programs;
+    private readonly Material _material;
+    private readonly MaterialValues? _overrides;
+    private readonly uint[] _variants = new uint[128];
+    private readonly uint _block;
+    private Shader _shader = null!;
+    private string _keywords = "";
+    private Texture?[] _textures = [];
+    private ShaderProperty[] _textureProperties = [];
+    private (int, int, int) _versions = (-1, -1, -1);
+
+    private GpuMaterial(Gpu gpu, GpuPrograms programs, Material material, MaterialValues? overrides)
+    {
+        (_programs, _material, _overrides) = (programs, material, overrides);
+        _block = gpu.GL.GenBuffer();
+    }
+
+    /// <summary>For sorting; what is drawn with one program should stand together.</summary>
+    public int Number => _material.InstanceId;
+
+    public int Queue { get; private set; }
+    public Blending Blending { get; private set; }
+    public Culling Culling { get; private set; }
+    public bool TestsDepth { get; private set; }
+    public bool CastsShadows { get; private set; }
+
+    /// <summary>Its shape alone makes the shadow, so that it can be drawn together with others.</summary>
+    public bool HasPlainShadow { get; private set; }
+
+    public static GpuMaterial Of(Gpu gpu, GpuPrograms programs, Material material, MaterialValues? overrides, int slot)
+    {
+        var copy = (overrides == null ? material.DeviceCopy : slot < overrides.DeviceCopies.Length ? overrides.DeviceCopies[slot] : null) as GpuMaterial;
+        if (copy == null || copy.Gpu != gpu || copy._material != material)
+        {
+            copy = new GpuMaterial(gpu, programs, material, overrides) { Gpu = gpu };
+            if (overrides == null) material.DeviceCopy = copy;
+            else
+            {
+                if (slot >= overrides.DeviceCopies.Length) Array.Resize(ref overrides.DeviceCopies, slot + 1);
+                overrides.DeviceCopies[slot] = copy;
+            }
+            gpu.Keep((object?)overrides ?? material, copy);
+        }
+        copy.LastUsed = gpu.Frame;
+        var versions = (Shaders.Version, material.Version, overrides?.Version ?? 0);
+        if (copy._versions != versions) copy.Refresh(versions);
+        return copy;
+    }
+
+    public uint Program(ShaderFlags flags)
+    {
+        ref var program = ref _variants[(int)flags];
+        return program != 0 ? program : program = _programs.Find(_shader, _keywords, flags);
+    }
+
+    /// <summary>Hands the numbers and textures to the program in use.</summary>
+    public void Bind()
+    {
+        var gl = Gpu.GL;
+        gl.BindBufferBase(BufferTargetARB.UniformBuffer, GpuPrograms.MaterialBlock, _block);
+        for (var i = 0; i < _textures.Length; i++)
+        {
+            var texture = GpuTexture.Of(Gpu, _textures[i].OrNone() ?? GpuTexture.PlainTexture(_textureProperties[i]));
+            gl.ActiveTexture(TextureUnit.Texture0 + GpuPrograms.FirstMaterialUnit + i);
+            gl.BindTexture(texture.Target, texture.Id);
+        }
+    }
+
+    public override void Free() => Gpu.GL.DeleteBuffer(_block);
+
+    private void Refresh((int, int, int) versions)
+    {
+        _versions = versions;
+        if (Shaders.Find(_material.Shader) is { } found) _shader = found;
+        else
+        {
+            Log.Error($"{_material} wants the shader {_material.Shader}, which does not exist.");
+            _shader = Shaders.Find(Shaders.Error) ?? throw new InvalidOperationException($"The shader {Shaders.Error} is missing from content/shaders.");
+        }
+        Array.Clear(_variants);
+        _keywords = string.Join(' ', _shader.Keywords.Where(_material.HasKeyword));
+
+        var blended = _material.HasKeyword(Shader.BlendKeyword);
+        var cutOut = _material.HasKeyword(Shader.CutOutKeyword);
+        Blending = blended && _shader.Blending == Blending.None ? Blending.Alpha : _shader.Blending;
+        Queue = _material.RenderQueue >= 0 ? _material.RenderQueue : blended ? Math.Max(_shader.Queue, Shader.BlendedQueue) : cutOut ? Math.Max(_shader.Queue, Shader.CutOutQueue) : _shader.Queue;
+        Culling = _shader.Culling;
+        TestsDepth = _shader.TestsDepth;
+        CastsShadows = _shader.CastsShadows && Blending == Blending.None;
+        HasPlainShadow = !cutOut && !_shader.Text.Contains("#ifdef VERTEX");
+
+        _textureProperties = [.. _shader.Properties.Where(property => property.IsTexture)];
+        _textures = [.. _textureProperties.Select(TextureFor)];
+        var numbers = MaterialLayout.Fill(_shader, ValueOf);
+        Gpu.GL.BindBuffer(BufferTargetARB.UniformBuffer, _block);
+        Gpu.GL.BufferData<float>(BufferTargetARB.UniformBuffer, numbers, BufferUsageARB.DynamicDraw);
+    }
+
+    private Vector4? ValueOf(string property) =>
+        _overrides != null && _overrides.Numbers.TryGetValue(property, out var own) ? own
+        : _material.Values.TryGetValue(property, out var value) ? value : null;
+
+    /// <summary>A flat picture where a cube is wanted, or the other way round, cannot be bound.</summary>
+    private Texture? TextureFor(ShaderProperty property)
+    {
+        var texture = _overrides?.Textures.GetValueOrDefault(property.Name).OrNone() ?? _material.Textures.GetValueOrDefault(property.Name);
+        return texture is CubeTexture == (property.Kind == ShaderPropertyKind.Cube) ? texture : null;
+    }
+}

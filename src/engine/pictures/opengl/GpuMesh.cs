@@ -1,0 +1,163 @@
+using System.Numerics;
+using System.Runtime.CompilerServices;
+using Silk.NET.OpenGL;
+
+namespace Kovra.Engine;
+
+/// <summary>A mesh on the device: one buffer for each kind of vertex data that it has, and one for its triangles.</summary>
+internal sealed unsafe class GpuMesh : GpuCopy
+{
+    private const int Kinds = 5;
+
+    private readonly uint[] _buffers = new uint[Kinds];
+    private readonly uint _triangles;
+    private readonly uint _layout;
+    private int _version = -1;
+    private uint _shapes, _shapeTexture;
+    private BlendShape[]? _shapesOf;
+
+    private GpuMesh(GL gl)
+    {
+        _layout = gl.GenVertexArray();
+        _triangles = gl.GenBuffer();
+    }
+
+    /// <summary>For sorting; meshes that are drawn together should stand together.</summary>
+    public int Number { get; private init; }
+
+    public (int First, int Count)[] Parts { get; private set; } = [];
+
+    /// <summary>What shaders have to take care of when they draw it.</summary>
+    public ShaderFlags Flags { get; private set; }
+
+    public static GpuMesh Of(Gpu gpu, Mesh mesh)
+    {
+        if (mesh.DeviceCopy is not GpuMesh copy || copy.Gpu != gpu)
+        {
+            copy = new GpuMesh(gpu.GL) { Gpu = gpu, Number = mesh.InstanceId };
+            mesh.DeviceCopy = copy;
+            gpu.Keep(mesh, copy);
+        }
+        copy.LastUsed = gpu.Frame;
+        if (copy._version != mesh.Version) copy.Upload(mesh);
+        return copy;
+    }
+
+    public void Bind() => Gpu.GL.BindVertexArray(_layout);
+
+    public void BindShapes(int unit)
+    {
+        Gpu.GL.ActiveTexture(TextureUnit.Texture0 + unit);
+        Gpu.GL.BindTexture(TextureTarget.TextureBuffer, _shapeTexture);
+    }
+
+    public override void Free()
+    {
+        var gl = Gpu.GL;
+        foreach (var buffer in _buffers)
+            if (buffer != 0) gl.DeleteBuffer(buffer);
+        gl.DeleteBuffer(_triangles);
+        gl.DeleteVertexArray(_layout);
+        if (_shapes == 0) return;
+        gl.DeleteTexture(_shapeTexture);
+        gl.DeleteBuffer(_shapes);
+    }
+
+    private void Upload(Mesh mesh)
+    {
+        _version = mesh.Version;
+        var gl = Gpu.GL;
+        gl.BindVertexArray(_layout);
+        var usage = _buffers[0] == 0 ? BufferUsageARB.StaticDraw : BufferUsageARB.DynamicDraw;
+        var count = mesh.Positions.Length;
+        Flags = ShaderFlags.None;
+
+        if (Fill(0, mesh.Positions, count, usage)) gl.VertexAttribPointer(0, 3, VertexAttribPointerType.Float, false, 0, null);
+        if (Fill(1, mesh.Normals, count, usage)) gl.VertexAttribPointer(1, 3, VertexAttribPointerType.Float, false, 0, null);
+        if (Fill(2, mesh.TextureCoordinates, count, usage)) gl.VertexAttribPointer(2, 2, VertexAttribPointerType.Float, false, 0, null);
+        if (Fill(3, mesh.Colors, count, usage))
+        {
+            gl.VertexAttribPointer(3, 4, VertexAttribPointerType.Float, false, 0, null);
+            Flags |= ShaderFlags.Colors;
+        }
+        if (Fill(4, mesh.BoneWeights, count, usage))
+        {
+            var stride = (uint)sizeof(BoneWeights);
+            gl.VertexAttribIPointer(4, 4, VertexAttribIType.Int, stride, null);
+            gl.VertexAttribPointer(5, 4, VertexAttribPointerType.Float, false, stride, (void*)sizeof(Vector4));
+            gl.EnableVertexAttribArray(5);
+            Flags |= ShaderFlags.Bones;
+        }
+        UploadTriangles(mesh, count, usage);
+        if (mesh.BlendShapes.Length > 0)
+        {
+            Flags |= ShaderFlags.Shapes;
+            if (_shapesOf != mesh.BlendShapes) UploadShapes(mesh, count);
+        }
+    }
+
+    /// <summary>Data that the mesh does not have, or not for each vertex, is left out.</summary>
+    private bool Fill<T>(uint kind, T[] data, int count, BufferUsageARB usage) where T : unmanaged
+    {
+        var gl = Gpu.GL;
+        if (data.Length == 0 || data.Length != count)
+        {
+            gl.DisableVertexAttribArray(kind);
+            return false;
+        }
+        if (_buffers[kind] == 0) _buffers[kind] = gl.GenBuffer();
+        gl.BindBuffer(BufferTargetARB.ArrayBuffer, _buffers[kind]);
+        gl.BufferData<T>(BufferTargetARB.ArrayBuffer, data, usage);
+        gl.EnableVertexAttribArray(kind);
+        return true;
+    }
+
+    private void UploadTriangles(Mesh mesh, int vertices, BufferUsageARB usage)
+    {
+        var gl = Gpu.GL;
+        if (Parts.Length != mesh.Triangles.Length) Parts = new (int, int)[mesh.Triangles.Length];
+        var total = 0;
+        for (var part = 0; part < Parts.Length; part++)
+        {
+            var count = mesh.Triangles[part].Length / 3 * 3;
+            // A driver may read anywhere for a vertex that does not exist.
+            foreach (var index in mesh.Triangles[part])
+            {
+                if ((uint)index < (uint)vertices) continue;
+                Log.Error($"{mesh} is not drawn in full: part {part} asks for vertex {index} of {vertices}.");
+                count = 0;
+                break;
+            }
+            Parts[part] = (total, count);
+            total += count;
+        }
+        gl.BindBuffer(BufferTargetARB.ElementArrayBuffer, _triangles);
+        gl.BufferData(BufferTargetARB.ElementArrayBuffer, (nuint)(total * sizeof(int)), null, usage);
+        for (var part = 0; part < Parts.Length; part++)
+            if (Parts[part] is (var first, > 0 and var count))
+                gl.BufferSubData<int>(BufferTargetARB.ElementArrayBuffer, first * sizeof(int), mesh.Triangles[part].AsSpan(0, count));
+    }
+
+    private void UploadShapes(Mesh mesh, int vertices)
+    {
+        var gl = Gpu.GL;
+        _shapesOf = mesh.BlendShapes;
+        var texels = new Vector4[mesh.BlendShapes.Length * vertices * 2];
+        for (var shape = 0; shape < mesh.BlendShapes.Length; shape++)
+        {
+            var (positions, normals) = (mesh.BlendShapes[shape].PositionOffsets, mesh.BlendShapes[shape].NormalOffsets);
+            for (var vertex = 0; vertex < Math.Min(vertices, positions.Length); vertex++)
+            {
+                var at = (shape * vertices + vertex) * 2;
+                texels[at] = new Vector4(positions[vertex], 0);
+                if (normals != null && vertex < normals.Length) texels[at + 1] = new Vector4(normals[vertex], 0);
+            }
+        }
+        if (_shapes == 0) (_shapes, _shapeTexture) = (gl.GenBuffer(), gl.GenTexture());
+        gl.BindBuffer(BufferTargetARB.TextureBuffer, _shapes);
+        gl.BufferData<Vector4>(BufferTargetARB.TextureBuffer, texels, BufferUsageARB.StaticDraw);
+        gl.ActiveTexture(TextureUnit.Texture0);
+        gl.BindTexture(TextureTarget.TextureBuffer, _shapeTexture);
+        gl.TexBuffer(TextureTarget.TextureBuffer, SizedInternalFormat.Rgba32f, _shapes);
+    }
+}

@@ -1,0 +1,133 @@
+using System.Buffers;
+using Silk.NET.OpenGL;
+
+namespace Kovra.Engine;
+
+/// <summary>A texture on the device. Its first row is the lowest, as the device wants it.</summary>
+internal sealed unsafe class GpuTexture : GpuCopy
+{
+    private static readonly Dictionary<string, Picture> Plain = new()
+    {
+        ["white"] = Make(255, 255, 255, 255),
+        ["black"] = Make(0, 0, 0, 255),
+        ["grey"] = Make(128, 128, 128, 255),
+        ["clear"] = Make(0, 0, 0, 0),
+        ["normal"] = Make(128, 128, 255, 255, isColor: false),
+    };
+
+    private static readonly Dictionary<string, CubeTexture> PlainCubes = Plain.ToDictionary(pair => pair.Key,
+        pair => new CubeTexture([.. Enumerable.Repeat(pair.Value, 6)]));
+
+    private int _version = -1;
+    private (TextureWrap, TextureFilter, int) _look = ((TextureWrap)(-1), 0, 0);
+
+    public uint Id { get; private init; }
+    public TextureTarget Target { get; private init; }
+
+    /// <summary>Cameras draw here; for render textures alone.</summary>
+    public Framebuffer? Framebuffer { get; private init; }
+
+    public override bool CanBeMadeAgain => Framebuffer == null;
+
+    public static GpuTexture Of(Gpu gpu, Texture texture)
+    {
+        var copy = texture.DeviceCopy is GpuTexture known && known.Gpu == gpu ? known : Create(gpu, texture);
+        if (copy.LastUsed == gpu.Frame && texture is not Picture) return copy;
+        copy.LastUsed = gpu.Frame;
+        copy.Refresh(texture);
+        return copy;
+    }
+
+    /// <summary>For a shader property that no material filled.</summary>
+    public static Texture PlainTexture(ShaderProperty property)
+    {
+        var name = Plain.ContainsKey(property.DefaultTexture) ? property.DefaultTexture : "white";
+        return property.Kind == ShaderPropertyKind.Cube ? PlainCubes[name] : Plain[name];
+    }
+
+    public override void Free()
+    {
+        if (Framebuffer != null) Framebuffer.Dispose();
+        else Gpu.GL.DeleteTexture(Id);
+    }
+
+    private static GpuTexture Create(Gpu gpu, Texture texture)
+    {
+        GpuTexture copy;
+        if (texture is RenderTexture target)
+        {
+            var framebuffer = new Framebuffer(gpu, target.Width, target.Height, target.AntiAliasing);
+            copy = new GpuTexture { Gpu = gpu, Id = framebuffer.Color, Target = TextureTarget.Texture2D, Framebuffer = framebuffer };
+        }
+        else copy = new GpuTexture { Gpu = gpu, Id = gpu.GL.GenTexture(), Target = texture is CubeTexture ? TextureTarget.TextureCubeMap : TextureTarget.Texture2D };
+        texture.DeviceCopy = copy;
+        gpu.Keep(texture, copy);
+        return copy;
+    }
+
+    private void Refresh(Texture texture)
+    {
+        var gl = Gpu.GL;
+        var version = texture is Picture { Version: var current } ? current : 0;
+        var look = (texture.Wrap, texture.Filter, texture.Anisotropy);
+        if (version == _version && look == _look) return;
+
+        gl.ActiveTexture(TextureUnit.Texture0);
+        gl.BindTexture(Target, Id);
+        if (version != _version)
+        {
+            if (texture is Picture picture) Upload(picture, isNew: _version < 0);
+            if (texture is CubeTexture cube) Upload(cube);
+            _version = version;
+        }
+        if (look != _look)
+        {
+            var mipmaps = texture is Picture { Mipmaps: true };
+            var sharp = texture.Filter == TextureFilter.Sharp;
+            var wrap = (int)(texture.Wrap == TextureWrap.Repeat ? GLEnum.Repeat : GLEnum.ClampToEdge);
+            gl.TexParameter(Target, TextureParameterName.TextureWrapS, wrap);
+            gl.TexParameter(Target, TextureParameterName.TextureWrapT, wrap);
+            gl.TexParameter(Target, TextureParameterName.TextureMagFilter, (int)(sharp ? GLEnum.Nearest : GLEnum.Linear));
+            gl.TexParameter(Target, TextureParameterName.TextureMinFilter, (int)(mipmaps ? GLEnum.LinearMipmapLinear : sharp ? GLEnum.Nearest : GLEnum.Linear));
+            if (texture.Anisotropy > 1 && mipmaps) gl.TexParameter(Target, (TextureParameterName)GLEnum.TextureMaxAnisotropy, (float)texture.Anisotropy);
+            _look = look;
+        }
+    }
+
+    private void Upload(Picture picture, bool isNew)
+    {
+        var gl = Gpu.GL;
+        var area = picture.TakeChanges();
+        if (isNew) area = new PixelArea(0, 0, picture.Width, picture.Height);
+        if (picture.Pixels.Length == 0 || area.IsEmpty) return;
+
+        // The device counts rows from below.
+        var rowBytes = area.Width * 4;
+        var turned = ArrayPool<byte>.Shared.Rent(rowBytes * area.Height);
+        for (var row = 0; row < area.Height; row++)
+            picture.Pixels.AsSpan(((area.Bottom - 1 - row) * picture.Width + area.Left) * 4, rowBytes).CopyTo(turned.AsSpan(row * rowBytes));
+        fixed (byte* pixels = turned)
+        {
+            if (isNew)
+            {
+                // Interface pictures go to the screen as they are; turning them into light and back would gain nothing.
+                var format = picture is { IsColor: true, IsPremultiplied: false } ? InternalFormat.Srgb8Alpha8 : InternalFormat.Rgba8;
+                gl.TexImage2D(Target, 0, format, (uint)picture.Width, (uint)picture.Height, 0, PixelFormat.Rgba, PixelType.UnsignedByte, pixels);
+            }
+            else gl.TexSubImage2D(Target, 0, area.Left, picture.Height - area.Bottom, (uint)area.Width, (uint)area.Height, PixelFormat.Rgba, PixelType.UnsignedByte, pixels);
+        }
+        ArrayPool<byte>.Shared.Return(turned);
+        if (picture.Mipmaps) gl.GenerateMipmap(Target);
+    }
+
+    private void Upload(CubeTexture cube)
+    {
+        // Seen from inside, with the top row first, is how the device wants the sides of a cube.
+        for (var side = 0; side < cube.Sides.Count; side++)
+            fixed (byte* pixels = cube.Sides[side].Pixels)
+                Gpu.GL.TexImage2D(TextureTarget.TextureCubeMapPositiveX + side, 0, InternalFormat.Srgb8Alpha8, (uint)cube.Width, (uint)cube.Width, 0, PixelFormat.Rgba, PixelType.UnsignedByte, pixels);
+    }
+
+    private static Picture Make(byte red, byte green, byte blue, byte opacity, bool isColor = true) =>
+        new(1, 1, [red, green, blue, opacity]) { IsColor = isColor };
+}

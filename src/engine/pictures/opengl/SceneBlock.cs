@@ -1,0 +1,32 @@
+using System.Numerics;
+using System.Runtime.CompilerServices;
+
+namespace Kovra.Engine;
+
+/// <summary>What shaders know of the scene. The same fields in the same order as in library/scene.glsl.</summary>
+internal struct SceneBlock
+{
+    public const int MostLamps = 32;
+
+    public Matrix4x4 WorldToClip, ClipToWorld, WorldToShadow;
+    public Vector4 Eye, Ahead, PictureSize, Clock, ToSun, SunColor;
+    public Harmonics SkyLight;
+    public Vector4 Fog, Air;
+    public Lamps LampData;
+
+    [InlineArray(9)]
+    public struct Harmonics { private Vector4 _first; }
+
+    [InlineArray(MostLamps * 3)]
+    public struct Lamps { private Vector4 _first; }
+
+    public void LookThrough(Camera camera)
+    {
+        WorldToClip = camera.ToView * camera.Projection;
+        Matrix4x4.Invert(WorldToClip, out ClipToWorld);
+        Eye = new Vector4(camera.Transform.Position, camera.Orthographic ? 1 : 0);
+        Ahead = new Vector4(camera.Transform.Forward, camera.Far);
+        var size = camera.PixelSize;
+        PictureSize = new Vector4(size, 1 / size.X, 1 / size.Y);
+    }
+}

@@ -1,0 +1,77 @@
+using System.Numerics;
+using Silk.NET.OpenGL;
+
+namespace Kovra.Engine;
+
+/// <summary>Lays flat textures over a picture: canvases of the interface, and what shows through holes in them.</summary>
+internal sealed class SheetPainter : IDisposable
+{
+    private readonly Material _page = new(Shaders.Canvas);
+    private readonly Material _film = new(Shaders.Sprite);
+    private readonly List<Canvas> _canvases = [];
+    private readonly List<TextureImage> _films = [];
+    private readonly Gpu _gpu;
+    private readonly GpuPrograms _programs;
+    private readonly uint _noMesh;
+
+    public SheetPainter(Gpu gpu, GpuPrograms programs)
+    {
+        (_gpu, _programs) = (gpu, programs);
+        _noMesh = gpu.GL.GenVertexArray();
+    }
+
+    /// <summary>Everything that lies over the window, the lowest first.</summary>
+    public void DrawOverlays(World world, ref DrawingStatistics statistics)
+    {
+        _canvases.Clear();
+        Canvas.DrawAll(world, _canvases);
+        foreach (var canvas in _canvases)
+        {
+            if (canvas.Picture is not { } picture || canvas.DrawnArea is not { IsEmpty: false } drawn) continue;
+            _films.Clear();
+            canvas.SceneObject.FindAllInChildren(_films);
+            foreach (var film in _films)
+                if (film is { IsActive: true, ShowsBehind: true, Texture: { } texture }) Draw(texture, OnScreen(film), film.Color);
+
+            Draw(_page, picture, new Rect(0, 0, picture.Width, picture.Height), new Rect(drawn.Left, picture.Height - drawn.Bottom, drawn.Width, drawn.Height));
+            statistics.DrawCalls++;
+        }
+    }
+
+    /// <summary>Stretches a texture over a part of the picture that is drawn into now, in pixels from the lower left corner.</summary>
+    public void Draw(Texture texture, Rect area, Color tint)
+    {
+        _film.SetColor(Material.MainColor, tint);
+        Draw(_film, texture, area, area);
+    }
+
+    public void Dispose() => _gpu.GL.DeleteVertexArray(_noMesh);
+
+    private void Draw(Material look, Texture texture, Rect area, Rect part)
+    {
+        var gl = _gpu.GL;
+        var material = GpuMaterial.Of(_gpu, _programs, look, null, 0);
+        var copy = GpuTexture.Of(_gpu, texture);
+        gl.UseProgram(material.Program(ShaderFlags.Sky));
+        material.Bind();
+        gl.ActiveTexture(TextureUnit.Texture0 + GpuPrograms.FirstMaterialUnit);
+        gl.BindTexture(copy.Target, copy.Id);
+
+        gl.Viewport((int)area.X, (int)area.Y, (uint)area.Width, (uint)area.Height);
+        gl.Enable(EnableCap.ScissorTest);
+        gl.Scissor((int)part.X, (int)part.Y, (uint)part.Width, (uint)part.Height);
+        DrawState.Set(gl, material.Blending, Culling.None, testsDepth: false, mirrored: false);
+        gl.BindVertexArray(_noMesh);
+        gl.DrawArrays(PrimitiveType.Triangles, 0, 3);
+        gl.Disable(EnableCap.ScissorTest);
+    }
+
+    /// <summary>A point of an overlay's space is a pixel of the window.</summary>
+    private static Rect OnScreen(TextureImage film)
+    {
+        var area = film.ShownArea;
+        var from = film.Transform.ToWorldPoint(new Vector3(area.X, area.Y, 0));
+        var to = film.Transform.ToWorldPoint(new Vector3(area.XMax, area.YMax, 0));
+        return new Rect(from.X, from.Y, to.X - from.X, to.Y - from.Y);
+    }
+}

@@ -1,0 +1,49 @@
+using System.Numerics;
+
+namespace Kovra.Engine;
+
+/// <summary>
+/// The window as the program wants it. Plain data that exists without a window too; an open window follows it once a
+/// frame and reports back what the user changed. How fast frames come is up to <see cref="World.Pace"/>.
+/// </summary>
+public sealed class Screen
+{
+    private readonly World _world;
+
+    private Screen(World world) => _world = world;
+
+    public static Screen Current => Of(World.Current);
+
+    public string Title { get; set; } = "Kovra";
+
+    /// <summary>Pixels.</summary>
+    public int Width => (int)_world.Input.WindowSize.X;
+    public int Height => (int)_world.Input.WindowSize.Y;
+
+    /// <summary>The whole display that the window stands on; nothing without a window.</summary>
+    public Vector2 DisplaySize { get; internal set; }
+
+    public bool FullScreen { get; set; }
+
+    /// <summary>Frames wait for the display.</summary>
+    public bool VSync { get; set; } = true;
+
+    /// <summary>Held in place, so that the mouse can turn a head without end. Movement is still told.</summary>
+    public bool CursorLocked { get; set; }
+    public bool CursorVisible { get; set; } = true;
+
+    public DrawingStatistics Statistics { get; internal set; }
+
+    public void Resize(int width, int height) =>
+        _world.Input.FeedWindowSize(new Vector2(Math.Clamp(width, 1, Picture.LongestSide), Math.Clamp(height, 1, Picture.LongestSide)));
+
+    /// <summary>
+    /// What the user sees, or null without a window. Complete at the end of a frame; a routine gets there with
+    /// <see cref="Wait.EndOfFrame"/>.
+    /// </summary>
+    public Picture? Capture() => Device?.ReadScreen();
+
+    internal IGraphicsDevice? Device { get; set; }
+
+    internal static Screen Of(World world) => world.Service(static world => new Screen(world));
+}

@@ -1,0 +1,222 @@
+using System.Numerics;
+using System.Runtime.InteropServices;
+using SDL;
+using static SDL.SDL3;
+
+namespace Kovra.Engine;
+
+/// <summary>
+/// The native window with its OpenGL context. It feeds keys, mouse and fingers to the world's input, follows the
+/// world's <see cref="Screen"/>, and shows what the world draws. It closes with the world.
+/// </summary>
+public sealed unsafe class Window : IDisposable
+{
+    private static readonly TimeSpan MinimizedFrame = TimeSpan.FromSeconds(1 / 20.0);
+
+    private readonly World _world;
+    private readonly Screen _screen;
+    private readonly SDL_Window* _window;
+    private readonly SDL_GLContextState* _context;
+    private readonly ScenePainter _painter;
+
+    // What the system has been told so far; see Follow.
+    private (int Width, int Height) _size;
+    private string _title;
+    private bool _fullScreen, _cursorLocked, _minimized;
+    private bool _cursorVisible = true;
+    private bool? _vSync;
+    private TextEntry? _textEntry;
+
+    private Window(World world, SDL_Window* window, SDL_GLContextState* context)
+    {
+        (_world, _screen) = (world, Screen.Of(world));
+        _window = window;
+        _context = context;
+        _title = _screen.Title;
+        _painter = new ScenePainter(world, name => SDL_GL_GetProcAddress(name));
+        world.Input.Clipboard = new SystemClipboard();
+        world.Pace.FrameBegins += TakeInput;
+        world.Pace.FrameEnds += Show;
+        ReadSize();
+    }
+
+    /// <summary>
+    /// Opens the window that the launch settings ask for. Null where there is no display or no OpenGL 3.3, with a
+    /// sentence for the user; null and no sentence where nothing is to be drawn.
+    /// </summary>
+    public static Window? Open(World world, out string trouble)
+    {
+        trouble = "";
+        var settings = world.Settings;
+        if (settings.Display == DisplayKind.None) return null;
+        if (settings.Display == DisplayKind.Offscreen) SDL_SetHintWithPriority(SDL_HINT_VIDEO_DRIVER, "offscreen"u8, SDL_HintPriority.SDL_HINT_OVERRIDE);
+        // A locked cursor is hidden only when the program says so.
+        SDL_SetHint(SDL_HINT_MOUSE_RELATIVE_CURSOR_VISIBLE, "1"u8);
+        // Text fields show by themselves what the input method has under way.
+        SDL_SetHint(SDL_HINT_IME_IMPLEMENTED_UI, "composition"u8);
+        if (!SDL_InitSubSystem(SDL_InitFlags.SDL_INIT_VIDEO))
+        {
+            trouble = $"Kovra finds no display for its window ({SDL_GetError()}). Start it from a desktop session.";
+            return null;
+        }
+
+        SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_MAJOR_VERSION, 3);
+        SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_MINOR_VERSION, 3);
+        SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_PROFILE_MASK, (int)SDL_GLProfile.SDL_GL_CONTEXT_PROFILE_CORE);
+        SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_DEPTH_SIZE, 24);
+        var window = SDL_CreateWindow(Screen.Of(world).Title, settings.WindowSize.Width, settings.WindowSize.Height,
+            SDL_WindowFlags.SDL_WINDOW_OPENGL | SDL_WindowFlags.SDL_WINDOW_RESIZABLE | SDL_WindowFlags.SDL_WINDOW_HIGH_PIXEL_DENSITY);
+        var context = window == null ? null : SDL_GL_CreateContext(window);
+        if (context != null) return world.Service(world => new Window(world, window, context));
+
+        trouble = $"Kovra needs a graphics driver with OpenGL 3.3 ({SDL_GetError()}). An update of the driver often helps.";
+        if (window != null) SDL_DestroyWindow(window);
+        SDL_QuitSubSystem(SDL_InitFlags.SDL_INIT_VIDEO);
+        return null;
+    }
+
+    /// <summary>Before each frame: hands what the user did to the world's input.</summary>
+    public void TakeInput()
+    {
+        SDL_Event happened;
+        while (SDL_PollEvent(&happened)) Take(happened);
+        Follow();
+    }
+
+    /// <summary>After each frame: brings the finished picture to the screen. Waits for the display when v-sync is on.</summary>
+    public void Show()
+    {
+        if (!_minimized) SDL_GL_SwapWindow(_window);
+        // Nobody sees it and the display sets no pace, but the room goes on.
+        else Thread.Sleep(MinimizedFrame);
+    }
+
+    public void Dispose()
+    {
+        _world.Pace.FrameBegins -= TakeInput;
+        _world.Pace.FrameEnds -= Show;
+        _painter.Dispose();
+        SDL_GL_DestroyContext(_context);
+        SDL_DestroyWindow(_window);
+        SDL_QuitSubSystem(SDL_InitFlags.SDL_INIT_VIDEO);
+    }
+
+    private void Take(in SDL_Event happened)
+    {
+        var input = _world.Input;
+        switch (happened.Type)
+        {
+            case SDL_EventType.SDL_EVENT_QUIT:
+            case SDL_EventType.SDL_EVENT_WINDOW_CLOSE_REQUESTED:
+                _world.Pace.Quit();
+                break;
+            case SDL_EventType.SDL_EVENT_WINDOW_PIXEL_SIZE_CHANGED:
+            case SDL_EventType.SDL_EVENT_WINDOW_DISPLAY_CHANGED:
+                ReadSize();
+                break;
+            case SDL_EventType.SDL_EVENT_WINDOW_MINIMIZED: _minimized = true; break;
+            case SDL_EventType.SDL_EVENT_WINDOW_RESTORED: _minimized = false; break;
+            // Left by a shortcut of the system.
+            case SDL_EventType.SDL_EVENT_WINDOW_ENTER_FULLSCREEN: _screen.FullScreen = _fullScreen = true; break;
+            case SDL_EventType.SDL_EVENT_WINDOW_LEAVE_FULLSCREEN: _screen.FullScreen = _fullScreen = false; break;
+            case SDL_EventType.SDL_EVENT_WINDOW_FOCUS_GAINED: input.FeedFocus(true); break;
+            case SDL_EventType.SDL_EVENT_WINDOW_FOCUS_LOST: input.FeedFocus(false); break;
+
+            case SDL_EventType.SDL_EVENT_KEY_DOWN:
+            case SDL_EventType.SDL_EVENT_KEY_UP:
+                input.FeedKey(KeyTable.ToKey(happened.key.key), happened.key.down);
+                break;
+            case SDL_EventType.SDL_EVENT_TEXT_INPUT:
+                input.FeedText(Marshal.PtrToStringUTF8((nint)happened.text.text) ?? "");
+                break;
+            case SDL_EventType.SDL_EVENT_TEXT_EDITING:
+                input.FeedComposition(Marshal.PtrToStringUTF8((nint)happened.edit.text) ?? "");
+                break;
+
+            // Fingers come as mouse events a second time; only real mice count here.
+            case SDL_EventType.SDL_EVENT_MOUSE_MOTION when happened.motion.which != SDL_TOUCH_MOUSEID:
+                var scale = SDL_GetWindowPixelDensity(_window);
+                var place = _cursorLocked ? new Vector2(_size.Width, _size.Height) / 2 : FromTop(new Vector2(happened.motion.x, happened.motion.y) * scale);
+                input.FeedMouse(place, new Vector2(happened.motion.xrel, -happened.motion.yrel) * scale);
+                break;
+            case SDL_EventType.SDL_EVENT_MOUSE_BUTTON_DOWN when happened.button.which != SDL_TOUCH_MOUSEID:
+            case SDL_EventType.SDL_EVENT_MOUSE_BUTTON_UP when happened.button.which != SDL_TOUCH_MOUSEID:
+                // The system counts 1 left, 2 middle, 3 right.
+                input.FeedMouseButton(happened.button.button switch { 1 => 0, 2 => 2, 3 => 1, var other => other - 1 }, happened.button.down);
+                break;
+            case SDL_EventType.SDL_EVENT_MOUSE_WHEEL:
+                input.FeedWheel(new Vector2(happened.wheel.x, happened.wheel.y));
+                break;
+
+            case SDL_EventType.SDL_EVENT_FINGER_DOWN: TakeFinger(happened.tfinger, TouchPhase.Began); break;
+            case SDL_EventType.SDL_EVENT_FINGER_MOTION: TakeFinger(happened.tfinger, TouchPhase.Moved); break;
+            case SDL_EventType.SDL_EVENT_FINGER_UP: TakeFinger(happened.tfinger, TouchPhase.Ended); break;
+            case SDL_EventType.SDL_EVENT_FINGER_CANCELED: TakeFinger(happened.tfinger, TouchPhase.Canceled); break;
+        }
+    }
+
+    private void TakeFinger(in SDL_TouchFingerEvent finger, TouchPhase phase) =>
+        _world.Input.FeedTouch((int)finger.fingerID, FromTop(new Vector2(finger.x * _size.Width, finger.y * _size.Height)), phase);
+
+    private Vector2 FromTop(Vector2 pixels) => pixels with { Y = _size.Height - pixels.Y };
+
+    private void ReadSize()
+    {
+        int width, height;
+        SDL_GetWindowSizeInPixels(_window, &width, &height);
+        _size = (width, height);
+        _screen.Resize(width, height);
+        SDL_Rect display;
+        if (SDL_GetDisplayBounds(SDL_GetDisplayForWindow(_window), &display)) _screen.DisplaySize = new Vector2(display.w, display.h);
+    }
+
+    /// <summary>Whatever the program changed on its screen since the last frame is done to the window.</summary>
+    private void Follow()
+    {
+        if (_title != _screen.Title) SDL_SetWindowTitle(_window, _title = _screen.Title);
+        if (_vSync != _screen.VSync) SDL_GL_SetSwapInterval((_vSync = _screen.VSync) == true ? 1 : 0);
+        if (_fullScreen != _screen.FullScreen) SDL_SetWindowFullscreen(_window, _fullScreen = _screen.FullScreen);
+        if (_size != (_screen.Width, _screen.Height))
+        {
+            var density = SDL_GetWindowPixelDensity(_window);
+            _size = (_screen.Width, _screen.Height);
+            SDL_SetWindowSize(_window, (int)(_size.Width / density), (int)(_size.Height / density));
+        }
+        if (_cursorLocked != _screen.CursorLocked) SDL_SetWindowRelativeMouseMode(_window, _cursorLocked = _screen.CursorLocked);
+        if (_cursorVisible != _screen.CursorVisible)
+        {
+            _cursorVisible = _screen.CursorVisible;
+            if (_cursorVisible) SDL_ShowCursor();
+            else SDL_HideCursor();
+        }
+        if (_textEntry != _world.Input.TextEntry) FollowTextEntry(_world.Input.TextEntry);
+    }
+
+    private void FollowTextEntry(TextEntry? wanted)
+    {
+        var wasTyping = _textEntry != null;
+        _textEntry = wanted;
+        if (wanted == null)
+        {
+            SDL_StopTextInput(_window);
+            return;
+        }
+        var (area, density) = (wanted.Area, SDL_GetWindowPixelDensity(_window));
+        var place = new SDL_Rect
+        {
+            x = (int)(area.X / density), y = (int)((_size.Height - area.YMax) / density),
+            w = (int)(area.Width / density), h = (int)(area.Height / density),
+        };
+        SDL_SetTextInputArea(_window, &place, 0);
+        if (!wasTyping) SDL_StartTextInput(_window);
+    }
+
+    private sealed class SystemClipboard : IClipboard
+    {
+        public string Text
+        {
+            get => SDL_GetClipboardText() ?? "";
+            set => SDL_SetClipboardText(value);
+        }
+    }
+}
