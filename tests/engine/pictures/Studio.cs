@@ -25,7 +25,7 @@ internal sealed class Studio : IDisposable
     {
         Window.TakeInput();
         World.Step(0.02f);
-        var picture = Screen.Current.Capture()!;
+        var picture = Engine.Screen.Current.Capture()!;
         Window.Show();
         if (keepAs != null) Pictures.Save(picture, keepAs);
         return picture;

@@ -50,6 +50,8 @@ public sealed unsafe class Window : IDisposable
         var settings = world.Settings;
         if (settings.Display == DisplayKind.None) return null;
         if (settings.Display == DisplayKind.Offscreen) SDL_SetHintWithPriority(SDL_HINT_VIDEO_DRIVER, "offscreen"u8, SDL_HintPriority.SDL_HINT_OVERRIDE);
+        // Asking for a desktop that is not there would print complaints beside our own sentence.
+        else if (OperatingSystem.IsLinux() && Environment.GetEnvironmentVariable("WAYLAND_DISPLAY") is null or "") SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "x11"u8);
         // A locked cursor is hidden only when the program says so.
         SDL_SetHint(SDL_HINT_MOUSE_RELATIVE_CURSOR_VISIBLE, "1"u8);
         // Text fields show by themselves what the input method has under way.
