@@ -33,6 +33,6 @@ public sealed class StartAndEndTest
     {
         using var client = new PilotedProgram("client", settings: ("KOVRA_NETLOSS", "5"));
         Assert.Equal(0, client.Quit());
-        Assert.Contains("KOVRA_NETLOSS, which does not exist. Did you mean KOVRA_NET_LOSS?", client.LogText);
+        Assert.Contains("KOVRA_NETLOSS, which does not exist. Did you mean \"KOVRA_NET_LOSS\"?", client.LogText);
     }
 }

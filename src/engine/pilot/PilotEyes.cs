@@ -1,6 +1,10 @@
+using System.Collections;
+using System.Text.Json;
+using System.Text.Json.Nodes;
+
 namespace Kovra.Engine;
 
-/// <summary>What there is to see: the scene tree, the log, and waiting for something to appear.</summary>
+/// <summary>What there is to see: the scene tree, members of components, the log; and waiting for something to come.</summary>
 internal sealed class PilotEyes
 {
     private const int MostLogLines = 5000;
@@ -22,19 +26,22 @@ internal sealed class PilotEyes
     private sealed record LogPage(int Next, LogLine[] Lines);
     private sealed record Thing(string Name, bool Active, string[] Components, Thing[]? Children);
 
-    /// <summary>Until the object is there and active, or gone; or simply some game seconds.</summary>
-    private sealed record Wish(string? Object, bool Gone = false, float Seconds = 0, float AtMost = 10);
+    private sealed record Question(string Object, string? Component, string Member);
+
+    /// <summary>Until the member has this value; without one, until the object is there and active, or gone.</summary>
+    private sealed record Wish(string? Object, string? Component, string? Member, JsonNode? Is, bool Gone = false, float Seconds = 0, float AtMost = 10);
 
     public static void AddTo(Pilot pilot)
     {
         var eyes = new PilotEyes(pilot.World);
         pilot.Add<Branch>("tree", branch => Task.FromResult<object?>(eyes.ShowTree(branch)));
+        pilot.Add<Question>("read", question => Task.FromResult(Read(question.Object, question.Component, question.Member)));
         pilot.Add<Since>("log", since => Task.FromResult<object?>(eyes.ShowLog(since)));
         pilot.Add<Wish>("wait", eyes.Wait);
     }
 
     /// <summary>By path, else by name.</summary>
-    public static SceneObject Find(string name) => TryFind(name) ?? throw new PilotException($"There is no object \"{name}\".{Spelling.Suggest(name, AllNames())}");
+    public static SceneObject Find(string name) => TryFind(name) ?? throw new PilotException($"There is no object \"{name}\".{NearestName.Hint(name, AllNames())}");
 
     private static SceneObject? TryFind(string name) => Search.ByPath(name) ?? Search.ByName(name) ?? Search.ByName(name, alsoInactive: true);
 
@@ -59,13 +66,56 @@ internal sealed class PilotEyes
             return null;
         }
         var patience = _world.Clock.UnscaledNow + wish.AtMost;
-        while ((TryFind(wish.Object) is { Active: true }) == wish.Gone)
+        while (!IsFulfilled(wish, out var state))
         {
-            if (_world.Clock.UnscaledNow > patience) throw new PilotException($"After {wish.AtMost} s, {wish.Object} is {(wish.Gone ? "still there" : "not there")}.");
+            if (_world.Clock.UnscaledNow > patience) throw new PilotException($"After {wish.AtMost} s, {state}.");
             await Pilot.Frames(1);
         }
         return null;
     }
+
+    private static bool IsFulfilled(Wish wish, out string state)
+    {
+        var isThere = TryFind(wish.Object!) is { Active: true };
+        state = $"{wish.Object} is {(isThere ? "still there" : "not there")}";
+        if (wish.Member == null) return isThere != wish.Gone;
+        if (!isThere) return false;
+        var value = JsonSerializer.SerializeToNode(Read(wish.Object!, wish.Component, wish.Member), Pilot.Json);
+        state = $"{wish.Member} is still {value?.ToJsonString() ?? "null"}";
+        return JsonNode.DeepEquals(value, wish.Is);
+    }
+
+    private static object? Read(string name, string? component, string path)
+    {
+        var thing = Find(name);
+        object? value = component == null ? thing : FindComponent(thing, component);
+        foreach (var step in path.Split('.'))
+        {
+            if (value == null) return null;
+            var members = Members.Of(value.GetType());
+            var member = members.FindReadable(step) ?? throw new PilotException(
+                $"{value.GetType().Name} has no member \"{step}\" that may be read.{NearestName.Hint(step, members.Values.Select(known => known.Name))}");
+            value = member.Get(value);
+        }
+        return Show(value);
+    }
+
+    private static Component FindComponent(SceneObject thing, string name)
+    {
+        foreach (var component in thing.Components)
+            if (component.GetType().Name.Equals(name, StringComparison.OrdinalIgnoreCase)) return component;
+        throw new PilotException($"{thing.Path} has no component \"{name}\".{NearestName.Hint(name, thing.Components.Select(component => component.GetType().Name))}");
+    }
+
+    /// <summary>Plain values as they are, things by name. Of everything else only the kind: there may be secrets in it.</summary>
+    private static object? Show(object? value) => value switch
+    {
+        null => null,
+        string => value,
+        EngineObject thing => thing.IsDestroyed ? null : thing.ToString(),
+        IEnumerable list => list.Cast<object?>().Select(Show).ToArray(),
+        _ => TextValue.Knows(value.GetType()) ? value : $"({value.GetType().Name})",
+    };
 
     private LogPage ShowLog(Since since)
     {

@@ -121,7 +121,7 @@ internal sealed class PilotHands
         if (name.Length == 1 && char.IsAsciiDigit(name[0])) name = $"Digit{name}";
         return Enum.TryParse<Key>(name, ignoreCase: true, out var key) && Enum.IsDefined(key)
             ? key
-            : throw new PilotException($"There is no key \"{name}\".{Spelling.Suggest(name, Enum.GetNames<Key>())}");
+            : throw new PilotException($"There is no key \"{name}\".{NearestName.Hint(name, Enum.GetNames<Key>())}");
     }
 
     private static Vector2 Find(Place place)

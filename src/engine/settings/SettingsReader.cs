@@ -61,7 +61,7 @@ public sealed class SettingsReader
     private void Set(LaunchSettings settings, string name, string text, string place)
     {
         if (!_properties.TryGetValue(name, out var property))
-            _remarks.Add($"{place} sets {name}, which does not exist.{Spelling.Suggest(name, _properties.Keys)}");
+            _remarks.Add($"{place} sets {name}, which does not exist.{NearestName.Hint(name, _properties.Keys)}");
         else if (text != "" && !TrySet(settings, property, text))
             _remarks.Add($"{place} sets {name} to something that is not {Describe(property.PropertyType)}. It stays {Write(property.GetValue(settings))}.");
     }
@@ -69,14 +69,10 @@ public sealed class SettingsReader
     private static bool TrySet(LaunchSettings settings, PropertyInfo property, string text)
     {
         var type = Nullable.GetUnderlyingType(property.PropertyType) ?? property.PropertyType;
-        object? value = null;
-        if (type == typeof(string)) value = text;
-        else if (type == typeof(bool)) value = ReadSwitch(text);
-        else if (type == typeof(int)) value = int.TryParse(text, CultureInfo.InvariantCulture, out var whole) ? whole : null;
-        else if (type == typeof(float)) value = float.TryParse(text, CultureInfo.InvariantCulture, out var number) && float.IsFinite(number) ? number : null;
+        object? value;
+        if (type == typeof(bool)) value = ReadSwitch(text);
         else if (type == typeof(PixelSize)) value = PixelSize.TryParse(text, out var size) ? size : null;
-        else if (type.IsEnum) value = Enum.TryParse(type, text, ignoreCase: true, out var choice) && Enum.IsDefined(type, choice) ? choice : null;
-        else throw new InvalidOperationException($"LaunchSettings.{property.Name} has a type that no text can be turned into yet. Teach it to SettingsReader.");
+        else TextValue.TryRead(text, type, out value);
         if (value == null) return false;
         property.SetValue(settings, value);
         return true;
@@ -92,8 +88,7 @@ public sealed class SettingsReader
     private static string Describe(Type type)
     {
         type = Nullable.GetUnderlyingType(type) ?? type;
-        if (type.IsEnum) return $"one of {string.Join(", ", Enum.GetNames(type))}";
-        return type == typeof(bool) ? "1 or 0" : type == typeof(PixelSize) ? "a size such as 1280x720" : "a number";
+        return type == typeof(bool) ? "1 or 0" : type == typeof(PixelSize) ? "a size such as 1280x720" : TextValue.Describe(type);
     }
 
     /// <summary>A value as it would be written in the environment.</summary>

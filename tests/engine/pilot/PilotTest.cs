@@ -27,13 +27,13 @@ public sealed class PilotTest
     }
 
     [Theory]
-    [InlineData("""{"do":"clik"}""", "There is no command \"clik\". Did you mean click?")]
-    [InlineData("""{"do":"click","objekt":"Login"}""", "click knows no \"objekt\". Did you mean object?")]
-    [InlineData("""{"do":"click","object":"Logn"}""", "There is no object \"Logn\". Did you mean Login?")]
+    [InlineData("""{"do":"clik"}""", "There is no command \"clik\". Did you mean \"click\"?")]
+    [InlineData("""{"do":"click","objekt":"Login"}""", "click knows no \"objekt\". Did you mean \"object\"?")]
+    [InlineData("""{"do":"click","object":"Logn"}""", "There is no object \"Logn\". Did you mean \"Login\"?")]
     [InlineData("""{"do":"click","object":"Login"}""", "Login is nowhere on the screen.")]
     [InlineData("""{"do":"click","object":"Hidden"}""", "Hidden is not active.")]
     [InlineData("""{"do":"wait","object":"Login","gone":true,"atMost":0.1}""", "After 0.1 s, Login is still there.")]
-    [InlineData("""{"do":"press","key":"Spcae"}""", "There is no key \"Spcae\". Did you mean Space?")]
+    [InlineData("""{"do":"press","key":"Spcae"}""", "There is no key \"Spcae\". Did you mean \"Space\"?")]
     [InlineData("""["do"]""", "A command is a JSON object such as {\"do\": \"quit\"}.")]
     public void What_cannot_be_done_is_answered_with_the_reason(string command, string reason)
     {
@@ -59,6 +59,27 @@ public sealed class PilotTest
         Assert.Equal("""{"id":7,"ok":true}""", output.ToString().Trim());
     }
 
+    [Theory]
+    [InlineData("""{"do":"read","object":"Hall/Lamp","component":"lamp","member":"brightness"}""", "0.8")]
+    [InlineData("""{"do":"read","object":"Lamp","component":"Lamp","member":"place.x"}""", "1")]
+    [InlineData("""{"do":"read","object":"Lamp","component":"Lamp","member":"Place"}""", """{"x":1,"y":2,"z":3}""")]
+    [InlineData("""{"do":"read","object":"Lamp","component":"Lamp","member":"Owner.name"}""", "\"Mina\"")]
+    [InlineData("""{"do":"read","object":"Lamp","component":"Lamp","member":"Owner"}""", "\"(Person)\"")]
+    [InlineData("""{"do":"read","object":"Lamp","component":"Lamp","member":"Things"}""", """["Hall (Transform)",null,"Began"]""")]
+    [InlineData("""{"do":"read","object":"Lamp","member":"active"}""", "true")]
+    [InlineData("""{"do":"wait","object":"Lamp","component":"Lamp","member":"Place.y","is":2.0}""", null)]
+    [InlineData("""{"do":"wait","object":"Lamp","component":"Lamp","member":"Place.y","is":3,"atMost":0.1}""", "After 0.1 s, Place.y is still 2.")]
+    [InlineData("""{"do":"read","object":"Lamp","component":"Lamp","member":"Owner.token"}""", "Person has no member \"token\" that may be read.")]
+    [InlineData("""{"do":"read","object":"Lamp","component":"Lamp","member":"Brihtness"}""", "Lamp has no member \"Brihtness\" that may be read. Did you mean \"Brightness\"?")]
+    [InlineData("""{"do":"read","object":"Lamp","component":"Lmap","member":"x"}""", "Hall/Lamp has no component \"Lmap\". Did you mean \"Lamp\"?")]
+    public void Members_are_read_by_name_but_no_secrets(string command, string? answer)
+    {
+        using var world = new TestWorld();
+        new SceneObject("Lamp", new SceneObject("Hall").Transform).Add<Lamp>();
+        var told = Ask(world, command);
+        Assert.Equal(answer, told["value"]?.ToJsonString() ?? (string?)told["error"]);
+    }
+
     [Fact]
     public void Every_command_is_in_the_document()
     {
@@ -79,6 +100,20 @@ public sealed class PilotTest
     private sealed class Spot : Component, IOnScreen
     {
         public Vector2? ScreenPoint { get; set; }
+    }
+
+    private sealed class Person
+    {
+        public string name = "Mina";
+        [Secret] public string token = "abc";
+    }
+
+    private sealed class Lamp : Component
+    {
+        public float Brightness { get; set; } = 0.8f;
+        public Vector3 Place => new(1, 2, 3);
+        public Person Owner { get; } = new();
+        public object?[] Things => [Transform.Parent, null, TouchPhase.Began];
     }
 
     private sealed class Hand : Component
