@@ -3,6 +3,7 @@ using Kovra.Bench;
 // dotnet run -c Release --project bench [subject]
 var subjects = new Dictionary<string, Action>
 {
+    ["engine"] = SceneBench.Run,
     ["sound"] = MixingBench.Run,
 };
 if (args.Length > 0 && !subjects.ContainsKey(args[0]))
