@@ -29,7 +29,9 @@ public sealed class ComponentPlan
     internal void Set(Member member, PlanValue value)
     {
         if (!value.ChangesParts) _values.RemoveAll(earlier => earlier.Member == member);
-        _values.Add((member, value));
+        // Events come last, so that setting a slider does not call anybody yet.
+        var place = value is CallsValue ? -1 : _values.FindIndex(earlier => earlier.Value is CallsValue);
+        _values.Insert(place < 0 ? _values.Count : place, (member, value));
     }
 
     internal ComponentPlan CopyTo(ObjectPlan owner)

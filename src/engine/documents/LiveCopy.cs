@@ -40,7 +40,7 @@ public static class LiveCopy
             _copies[original] = copy;
             foreach (var component in original.Components)
             {
-                var componentCopy = component.GetType() == typeof(Transform) ? copy.Transform : copy.Add(component.GetType());
+                var componentCopy = component.GetType() == copy.Transform.GetType() ? copy.Transform : copy.Add(component.GetType());
                 _copies[component] = componentCopy;
                 _components.Add((component, componentCopy));
             }

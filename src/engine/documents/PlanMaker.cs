@@ -33,7 +33,7 @@ internal static class PlanMaker
         made[plan.Index] = thing;
         foreach (var component in plan.Components)
         {
-            try { made[component.Index] = thing.Add(component.Kind); }
+            try { made[component.Index] = component.Kind == thing.Transform.GetType() ? thing.Transform : thing.Add(component.Kind); }
             catch (Exception failure) { Log.Error($"{thing.Path}: a {component.Kind.Name} could not be made. {failure}"); }
         }
         if (plan.Position is { } position) thing.Transform.LocalPosition = position;

@@ -29,7 +29,7 @@ internal sealed class SceneMembers
             foreach (var field in level.GetFields(Declared).OrderBy(field => field.MetadataToken))
                 if (Counts(field, field.IsPublic)) Add(new Member(field));
         }
-        All = all;
+        All = [.. all.OrderBy(member => member.Type.IsAssignableTo(typeof(ISceneEvent)))];
 
         void Add(Member member)
         {
@@ -39,6 +39,7 @@ internal sealed class SceneMembers
 
     public static SceneMembers Of(Type type) => Known.GetOrAdd(type, static type => new SceneMembers(type));
 
+    /// <summary>Events come last, so that giving a copied slider its value does not call anybody yet.</summary>
     public IReadOnlyList<Member> All { get; }
 
     /// <summary>Letter case and the underscore of a field do not matter.</summary>

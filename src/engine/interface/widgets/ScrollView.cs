@@ -83,14 +83,19 @@ public sealed class ScrollView : Graphic, IMask, IDraggable, IScrollable
     protected override void OnStarted()
     {
         FindContent();
-        if (!ShowsBar || !Vertical || _bar.Exists()) return;
+        if (!ShowsBar || !Vertical) return;
+        _bar = Transform.FindChild("ScrollBar")?.Find<ScrollBar>() ?? MakeBar(); // A copied view brings its bar along.
+        _bar.ValueChanged.AddListener(value => Position = Position with { Y = value });
+    }
+
+    private ScrollBar MakeBar()
+    {
         var holder = new SceneObject("ScrollBar", Transform);
         var side = (RectTransform)holder.Transform;
         side.Place = Place.AlongRight;
         (side.SizeDelta, side.AnchoredPosition) = (new Vector2(14, -2 * Theme.Step), new Vector2(-1, 0));
         holder.Add<LayoutSize>().Ignored = true;
-        _bar = holder.Add<ScrollBar>(bar => bar.TakesFocus = false);
-        _bar.ValueChanged.AddListener(value => Position = Position with { Y = value });
+        return holder.Add<ScrollBar>(bar => bar.TakesFocus = false);
     }
 
     protected override void LateTick()
