@@ -21,6 +21,7 @@ internal sealed class PilotEyes
     }
 
     private sealed record Branch(string? Object);
+    private sealed record PictureFileName(string File);
     private sealed record Since(int From = 0);
     private sealed record LogLine(LogLevel Level, string Text);
     private sealed record LogPage(int Next, LogLine[] Lines);
@@ -38,6 +39,7 @@ internal sealed class PilotEyes
         pilot.Add<Question>("read", question => Task.FromResult(Read(question.Object, question.Component, question.Member)));
         pilot.Add<Since>("log", since => Task.FromResult<object?>(eyes.ShowLog(since)));
         pilot.Add<Wish>("wait", eyes.Wait);
+        pilot.Add<PictureFileName>("screenshot", eyes.SaveScreenshot);
     }
 
     /// <summary>By path, else by name.</summary>
@@ -116,6 +118,19 @@ internal sealed class PilotEyes
         IEnumerable list => list.Cast<object?>().Select(Show).ToArray(),
         _ => TextValue.Knows(value.GetType()) ? value : $"({value.GetType().Name})",
     };
+
+    private async Task<object?> SaveScreenshot(PictureFileName name)
+    {
+        var capture = new TaskCompletionSource<Picture?>(TaskCreationOptions.RunContinuationsAsynchronously);
+        Picture? picture;
+        using (_world.On(FrameStep.Draw, () => capture.TrySetResult(Screen.Current.Capture()), order: int.MaxValue)) picture = await capture.Task;
+        if (picture == null) throw new PilotException("There is nothing to see: this program has no window. KOVRA_DISPLAY=Offscreen gives it one that nobody sees.");
+        var file = Path.GetFullPath(name.File);
+        try { await File.WriteAllBytesAsync(file, PictureFile.ToPng(picture)); }
+        catch (Exception failure) when (failure is IOException or UnauthorizedAccessException) { throw new PilotException(failure.Message); }
+        finally { picture.Destroy(); }
+        return file;
+    }
 
     private LogPage ShowLog(Since since)
     {

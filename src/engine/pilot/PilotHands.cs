@@ -130,6 +130,15 @@ internal sealed class PilotHands
         if (place.Object == null) throw new PilotException("""Say where: "object" with a name, or "x" and "y" in pixels from the lower left corner.""");
         var thing = PilotEyes.Find(place.Object);
         if (!thing.Active) throw new PilotException($"{thing.Path} is not active.");
-        return thing.Find<IOnScreen>()?.ScreenPoint ?? throw new PilotException($"{thing.Path} is nowhere on the screen.");
+        return thing.Find<IOnScreen>()?.ScreenPoint ?? FindInView(thing) ?? throw new PilotException($"{thing.Path} is nowhere on the screen.");
+    }
+
+    /// <summary>Where the user's eyes see a thing of the room, whatever may stand before it.</summary>
+    private static Vector2? FindInView(SceneObject thing)
+    {
+        if (Camera.Main is not { } camera) return null;
+        var seen = camera.ToScreen(thing.Find<Renderer>()?.Bounds.Center ?? thing.Transform.Position);
+        var isInView = seen.Z > 0 && seen.X >= 0 && seen.Y >= 0 && seen.X < Screen.Current.Width && seen.Y < Screen.Current.Height;
+        return isInView ? new Vector2(seen.X, seen.Y) : null;
     }
 }

@@ -16,14 +16,39 @@ public sealed class PilotTest
     }
 
     [Fact]
-    public void A_click_on_a_named_object_hovers_then_presses_then_releases_at_its_place()
+    public void A_click_or_touch_meets_what_a_user_would_meet()
     {
         using var world = new TestWorld();
-        var button = new SceneObject("Lobby");
-        new SceneObject("Login", button.Transform).Add<Spot>().ScreenPoint = new Vector2(30, 40);
-        var hand = new SceneObject("Hand").Add<Hand>();
-        Ask(world, """{"do":"click","object":"Lobby/Login"}""");
-        Assert.Equal(["at <30, 40>", "down", "up"], hand.Seen);
+        var canvas = new SceneObject("Lobby").Add<Canvas>();
+        var pressed = new List<string>();
+        Add("Login", y: 0);
+        Add("Off", y: 150).Interactable = false;
+        Add("Covered", y: 300);
+        Add("Cover", y: 305);
+
+        foreach (var name in new[] { "Login", "Off", "Covered" }) Ask(world, $$"""{"do":"click","object":"Lobby/{{name}}"}""");
+        Ask(world, """{"do":"touch","object":"Login"}""");
+        Assert.Equal(["Login", "Cover", "Login"], pressed);
+
+        Button Add(string name, float y)
+        {
+            var button = new SceneObject(name, canvas.Transform).Add<Button>();
+            ((RectTransform)button.Transform).AnchoredPosition = new Vector2(0, y);
+            button.Clicked.AddListener(() => pressed.Add(name));
+            return button;
+        }
+    }
+
+    [Fact]
+    public void A_thing_in_the_room_is_pointed_at_where_the_camera_sees_it()
+    {
+        using var world = new TestWorld();
+        new SceneObject("Camera").Add<Camera>();
+        new SceneObject("Cup").Transform.Position = new Vector3(0, 0, 5);
+        new SceneObject("Door").Transform.Position = new Vector3(0, 0, -5);
+        Ask(world, """{"do":"point","object":"Cup"}""");
+        Assert.Equal(Input.State.WindowSize / 2, Input.MousePosition);
+        Assert.Equal("Door is nowhere on the screen.", (string?)Ask(world, """{"do":"point","object":"Door"}""")["error"]);
     }
 
     [Theory]
@@ -97,11 +122,6 @@ public sealed class PilotTest
         return JsonNode.Parse(output.ToString())!;
     }
 
-    private sealed class Spot : Component, IOnScreen
-    {
-        public Vector2? ScreenPoint { get; set; }
-    }
-
     private sealed class Person
     {
         public string name = "Mina";
@@ -119,14 +139,10 @@ public sealed class PilotTest
     private sealed class Hand : Component
     {
         public int FramesHeld { get; private set; }
-        public List<string> Seen { get; } = [];
 
         protected override void Tick()
         {
             if (Input.IsHeld(Key.W)) FramesHeld++;
-            if (Input.MouseMovement != default) Seen.Add($"at {Input.MousePosition}");
-            if (Input.MouseWentDown(0)) Seen.Add("down");
-            if (Input.MouseWentUp(0)) Seen.Add("up");
         }
     }
 }
