@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using System.Runtime.CompilerServices;
 using Kovra.Engine;
 using Kovra.Netcode;
@@ -10,7 +11,7 @@ namespace Kovra.Tests.Netcode;
 /// A server and some clients in this process, each with a world of its own, stepped in turn. An error in the log fails
 /// the test that did not announce it.
 /// </summary>
-public sealed class TestRoom : IDisposable
+public sealed class TestRoom : ISceneSource, IDisposable
 {
     private readonly LocalNetwork _network = new();
     private readonly Action<SceneObject>? _prepareManager;
@@ -26,7 +27,7 @@ public sealed class TestRoom : IDisposable
         _prepareManager = prepareManager;
         Server = new Peer(this);
         Server.Do(() => Server.Manager.StartServer());
-        for (var i = 0; i < clients; i++) Clients.Add(Join());
+        for (var i = 0; i < clients; i++) Join();
         if (clients > 0) Frames(5);
     }
 
@@ -38,6 +39,7 @@ public sealed class TestRoom : IDisposable
     public Peer Join()
     {
         var peer = new Peer(this);
+        Clients.Add(peer);
         peer.Do(() => peer.Manager.StartClient());
         return peer;
     }
@@ -55,14 +57,34 @@ public sealed class TestRoom : IDisposable
 
     public void Seconds(float seconds) => Frames((int)MathF.Round(seconds / 0.02f));
 
-    /// <summary>Steps until it is so, for at most ten seconds of the room's time.</summary>
+    /// <summary>For what other threads help with, such as loading a scene: steps until it is so, and gives up after ten seconds.</summary>
     public void Until(Func<bool> condition, [CallerArgumentExpression(nameof(condition))] string what = "")
     {
-        for (var frames = 0; !condition(); frames++)
+        var patience = Stopwatch.StartNew();
+        while (!condition())
         {
-            Assert.True(frames < 500, $"It never came to this: {what}");
+            Assert.True(patience.Elapsed < TimeSpan.FromSeconds(10), $"It never came to this: {what}");
             Frames();
+            Thread.Yield();
         }
+    }
+
+    /// <summary>Every scene of the room holds the same.</summary>
+    Task<Action<Scene>> ISceneSource.Prepare(string name, IProgress<float> progress, CancellationToken cancellation) =>
+        Task.FromResult<Action<Scene>>(_ => Make());
+
+    private void Make()
+    {
+        var place = new SceneObject("Manager");
+        place.Add<TestManager>(manager =>
+        {
+            manager.NewServerTransport = () => _network.Server;
+            manager.NewClientTransport = _network.NewClient;
+            manager.PlayerTemplate = Templates.Guest;
+            manager.SpawnableTemplates = [Templates.Lamp];
+        });
+        _prepareManager?.Invoke(place);
+        Scene?.Invoke();
     }
 
     public void Dispose()
@@ -87,25 +109,13 @@ public sealed class TestRoom : IDisposable
         public Peer(TestRoom room)
         {
             World = new World();
-            World.Scenes.LoadNow("Room", _ =>
-            {
-                var place = new SceneObject("Manager");
-                Manager = place.Add<TestManager>(manager =>
-                {
-                    manager.ServerTransport = () => room._network.Server;
-                    manager.ClientTransport = room._network.NewClient;
-                });
-                room._prepareManager?.Invoke(place);
-                room.Scene?.Invoke();
-            });
-            Do(() =>
-            {
-                foreach (var (id, make) in Things) NetworkClient.RegisterSpawnHandler(id, _ => make(), thing => thing.Destroy());
-            });
+            World.Scenes.Source = room;
+            World.Scenes.LoadNow("Room", _ => room.Make());
+            Manager = (TestManager)NetworkManager.singleton!;
         }
 
         public World World { get; }
-        public TestManager Manager { get; private set; } = null!;
+        public TestManager Manager { get; } = null!;
         public NetworkObject? Player => Do(() => NetworkClient.LocalPlayer);
 
         public void Do(Action action)
@@ -123,24 +133,6 @@ public sealed class TestRoom : IDisposable
         /// <summary>This peer's copy of an object of another peer, or none.</summary>
         public T? Copy<T>(T original) where T : NetworkComponent =>
             Do(() => NetworkObject.Find(original.NetworkObject!.NetworkId))?.SceneObject.Find<T>();
-    }
-
-    /// <summary>Stands in for the templates of a program.</summary>
-    public static Dictionary<uint, Func<SceneObject>> Things { get; } = new()
-    {
-        [1] = () => Make<Guest>("Guest", 1),
-        [2] = () => Make<Lamp>("Lamp", 2),
-    };
-
-    private static SceneObject Make<T>(string name, uint assetId) where T : NetworkComponent, new()
-    {
-        var thing = new SceneObject(name);
-        World.Current.MakeTogether(() =>
-        {
-            thing.Add<NetworkObject>(identity => identity.AssetId = assetId);
-            thing.Add<T>();
-        });
-        return thing;
     }
 }
 
@@ -163,7 +155,7 @@ public sealed class TestManager : NetworkManager
     public override void OnServerAddPlayer(NetworkConnection connection)
     {
         Notices.Add($"{connection} wants a player");
-        NetworkServer.AddPlayer(connection, TestRoom.Things[1]());
+        base.OnServerAddPlayer(connection);
     }
 
     public override void OnServerDisconnect(NetworkConnection connection)

@@ -4,6 +4,21 @@ using Kovra.Netcode;
 
 namespace Kovra.Tests.Netcode;
 
+public static class Templates
+{
+    public static Template Guest { get; } = Of<Guest>();
+    public static Template Lamp { get; } = Of<Lamp>();
+
+    private static Template Of<T>() where T : NetworkComponent
+    {
+        var plan = new ObjectPlan(typeof(T).Name);
+        plan.Add<NetworkObject>();
+        plan.Add<NetworkTransform>();
+        plan.Add<T>();
+        return new Template(plan);
+    }
+}
+
 /// <summary>The player of the tests: commands for its owner, calls to one and to all.</summary>
 public partial class Guest : NetworkComponent
 {
@@ -47,11 +62,16 @@ public partial class Lamp : NetworkComponent
     [Synced] public partial SyncedDictionary<string, bool> switches { get; }
 
     [Command(FromAnyone = true)] public partial void CmdSwitch(bool on);
-    private void RunCmdSwitch(bool on)
+    private void RunCmdSwitch(bool on) => Use(on ? Sender!.Player : null);
+
+    public void Use(NetworkObject? by)
     {
-        lit = on;
-        user = Sender!.Player;
+        lit = by != null;
+        user = by;
     }
+
+    [Command] public partial void CmdRelease();
+    private void RunCmdRelease() => NetworkObject!.TakeBack();
 
     [TargetCall] public partial void TargetThank(NetworkConnection whom, string words);
     private void RunTargetThank(NetworkConnection whom, string words) => Told.Add($"thanks {words}");

@@ -21,5 +21,9 @@ public sealed class Template : Document
         Make(parent, thing => thing.Transform.SetPose(position, rotation));
 
     private SceneObject Make(Transform? parent, Action<SceneObject>? place) =>
-        PlanMaker.Make(Reading, parent?.SceneObject.Scene ?? World.Current.Scenes.Active, parent, place);
+        PlanMaker.Make(Reading, parent?.SceneObject.Scene ?? World.Current.Scenes.Active, parent, thing =>
+        {
+            thing.Template = this;
+            place?.Invoke(thing);
+        });
 }

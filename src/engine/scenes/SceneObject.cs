@@ -30,6 +30,9 @@ public sealed class SceneObject : EngineObject
     public Transform Transform { get; private set; }
     public string Tag { get; set; } = "";
 
+    /// <summary>What the object was made from, if it was; its parts do not name one.</summary>
+    [NotInScenes] public Template? Template { get; internal set; }
+
     /// <summary>0 to 31; see <see cref="Layers"/>. Another number counts as 0.</summary>
     public int Layer { get; set => field = value is >= 0 and <= 31 ? value : 0; }
 

@@ -19,7 +19,7 @@ public class Transform : Component
     /// <summary>
     /// Told when the pose in the world may have changed. Whoever listens has to read the pose before it is told again.
     /// </summary>
-    internal event Action<Transform>? Moved;
+    public event Action<Transform>? Moved;
 
     [NotInScenes] public Transform? Parent
     {

@@ -28,7 +28,9 @@ internal static class Calls
             var world = thing.SceneObject.World;
             if (rule.Kind == CallKind.Command)
             {
-                ClientSession.Of(world).Send(writer.Written, rule.Channel);
+                var client = ClientSession.Of(world);
+                if (rule.Channel == Channel.Reliable) client.Poses.SettleBeforeCommand(thing);
+                client.Send(writer.Written, rule.Channel);
                 return;
             }
             var outbox = ServerSession.Of(world).Outbox;

@@ -24,14 +24,8 @@ public readonly struct ObjectLink : IEquatable<ObjectLink>
 
     public NetworkObject? Object => Id == 0 ? null : NetworkObject.Find(Id);
 
-    /// <summary>Always four bytes, low one first.</summary>
-    public void Write(MessageWriter writer)
-    {
-        writer.WriteUShort((ushort)Id);
-        writer.WriteUShort((ushort)(Id >> 16));
-    }
-
-    public static ObjectLink Read(ref MessageReader reader) => new(reader.ReadUShort() | (uint)reader.ReadUShort() << 16);
+    public void Write(MessageWriter writer) => writer.WriteFixedUInt(Id);
+    public static ObjectLink Read(ref MessageReader reader) => new(reader.ReadFixedUInt());
 
     public bool Equals(ObjectLink other) => Id == other.Id && ReferenceEquals(_unspawned, other._unspawned);
     public override bool Equals(object? other) => other is ObjectLink link && Equals(link);

@@ -9,6 +9,7 @@ namespace Kovra.Netcode;
 internal sealed class ClientObjects(ClientSession session)
 {
     private readonly Dictionary<uint, SpawnHandler> _handlers = [];
+    private readonly Dictionary<uint, Template> _templates = [];
     private readonly Dictionary<ulong, NetworkObject> _inScene = [];
     private readonly List<Arrival> _arrivals = [];
     private bool _isGathering;
@@ -19,7 +20,7 @@ internal sealed class ClientObjects(ClientSession session)
 
     public void SetSpawnHandler(uint assetId, SpawnHandler handler) => _handlers[assetId] = handler;
     public void RemoveSpawnHandler(uint assetId) => _handlers.Remove(assetId);
-    public bool HasSpawnHandler(uint assetId) => _handlers.ContainsKey(assetId);
+    public void SetTemplate(Template template) => _templates[NetworkObject.AssetIdOf(template)] = template;
 
     public void SetHandlers(MessageHandlers handlers)
     {
@@ -50,6 +51,7 @@ internal sealed class ClientObjects(ClientSession session)
     public void Forget(NetworkObject thing)
     {
         if (!Spawned.Remove(thing.NetworkId)) return;
+        if (!thing.IsServer) session.Poses.Remove(thing);
         if (thing.IsLocalPlayer) thing.Notify(Notice.StopLocalPlayer);
         SetOwned(thing, false);
         thing.Notify(Notice.StopClient);
@@ -71,6 +73,7 @@ internal sealed class ClientObjects(ClientSession session)
         thing.IsOwned = message.IsOwned;
         thing.FindComponents();
         Spawned[message.NetworkId] = thing;
+        if (!thing.IsServer) session.Poses.Add(thing, message.FirstPoseId);
         if (message.IsLocalPlayer) LocalPlayer = thing;
         _arrivals.Add(new Arrival(thing, reader.ReadRaw(reader.Remaining).ToArray()));
         if (!_isGathering) FinishArrivals();
@@ -97,13 +100,23 @@ internal sealed class ClientObjects(ClientSession session)
         // In a host the server has made it already.
         if (ServerOfHost?.Objects is { } server) return server.Spawned.GetValueOrDefault(message.NetworkId);
         if (message.SceneId != 0) return TakeFromScene(message);
-        if (!_handlers.TryGetValue(message.AssetId, out var handler))
+        var made = _handlers.TryGetValue(message.AssetId, out var handler) ? handler.Spawn(message) : MakeFromTemplate(message);
+        var thing = made?.Find<NetworkObject>();
+        if (thing == null) Log.Error($"An object of the template {message.AssetId:X8} cannot appear: {(made == null
+            ? "register its template, or a spawn handler, on the client" : $"{made} has no NetworkObject")}.");
+        return thing;
+    }
+
+    private SceneObject? MakeFromTemplate(SpawnMessage message)
+    {
+        if (!_templates.TryGetValue(message.AssetId, out var template))
         {
-            Log.Error($"The server spawned an object of the template {message.AssetId}, which is not registered on this client.");
-            return null;
+            // The manager's lists may have grown since the client started.
+            foreach (var known in session.Manager!.AllTemplates) SetTemplate(known);
+            if (!_templates.TryGetValue(message.AssetId, out template)) return null;
         }
-        var thing = handler.Spawn(message)?.Find<NetworkObject>();
-        if (thing == null) Log.Error($"The spawn handler of the template {message.AssetId} made no networked object.");
+        var thing = template.Instantiate(message.Position, message.Rotation);
+        thing.Transform.LocalScale = message.Scale;
         return thing;
     }
 
@@ -168,6 +181,7 @@ internal sealed class ClientObjects(ClientSession session)
     {
         if (thing.IsOwned == owned) return;
         thing.IsOwned = owned;
+        if (!thing.IsServer) session.Poses.ChangeOwner(thing);
         thing.Notify(owned ? Notice.StartAuthority : Notice.StopAuthority);
     }
 

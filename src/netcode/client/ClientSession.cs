@@ -16,18 +16,23 @@ internal enum ClientState
 /// <summary>The client of one world: its way to the server, and what becomes of what the server sends.</summary>
 internal sealed class ClientSession : IDisposable
 {
+    private const double SecondsBetweenPings = 0.5;
+
     private readonly World _world;
     private readonly MessageWriter _outgoing = new();
-    private readonly MessageWriter _framed = new();
     private readonly List<IDisposable> _undo = [];
+    private readonly HashSet<ushort> _unknown = [];
     private IClientTransport? _transport;
     private Accepted? _welcome;
     private bool _authenticatorAccepts;
+    private double _nextPing;
 
     private ClientSession(World world)
     {
         _world = world;
+        Clock = SessionClock.Of(world);
         Objects = new ClientObjects(this);
+        Poses = new ClientPoses(this, Clock);
         SetLayerHandlers();
     }
 
@@ -43,6 +48,8 @@ internal sealed class ClientSession : IDisposable
     public int ConnectionId => _welcome?.connection ?? -1;
     public MessageHandlers Handlers { get; } = new();
     public ClientObjects Objects { get; }
+    public ClientPoses Poses { get; }
+    public SessionClock Clock { get; }
     public ConnectionQuality Quality => _transport?.Quality ?? default;
 
     public void Start(NetworkManager manager, IClientTransport transport)
@@ -52,8 +59,13 @@ internal sealed class ClientSession : IDisposable
         Manager = manager;
         State = ClientState.Connecting;
         _transport = transport;
+        if (!ServerSession.Of(_world).IsActive) Clock.Reset();
         transport.Connected += () => Guard(BeginAuthentication);
-        transport.MessageReceived += (message, _) => Read(message);
+        transport.MessageReceived += (bytes, channel) =>
+        {
+            if (channel == Channel.Reliable) ReadAll(bytes);
+            else Read(new MessageReader(bytes));
+        };
         transport.Disconnected += reason => Guard(() => Lose(transport, reason));
         if (_undo.Count == 0)
         {
@@ -79,14 +91,8 @@ internal sealed class ClientSession : IDisposable
     public void Send(ReadOnlySpan<byte> message, Channel channel)
     {
         if (!IsActive || _transport == null) return;
-        if (channel == Channel.Reliable)
-        {
-            Outbox.Frame(_outgoing, message);
-            return;
-        }
-        _framed.Clear();
-        Outbox.Frame(_framed, message);
-        _transport.Send(_framed.Written, channel);
+        if (channel == Channel.Reliable) Outbox.Frame(_outgoing, message);
+        else _transport.Send(message, channel);
     }
 
     public void Send<T>(T message, Channel channel = Channel.Reliable) where T : struct, INetworkMessage<T>
@@ -161,27 +167,43 @@ internal sealed class ClientSession : IDisposable
     private void Flush()
     {
         if (_transport == null) return;
+        if (IsConnected)
+        {
+            Poses.Send();
+            AskForTime();
+        }
         if (_outgoing.Length > 0) _transport.Send(_outgoing.Written, Channel.Reliable);
         _outgoing.Clear();
         _transport.Flush();
     }
 
-    private void Read(ReadOnlySpan<byte> packet)
+    private void AskForTime()
     {
-        var rest = new MessageReader(packet);
-        while (rest.Remaining > 0 && IsActive)
+        if (Clock.Local < _nextPing) return;
+        _nextPing = Clock.Local + SecondsBetweenPings;
+        Send(new PingMessage { clientTime = Clock.Local }, Channel.Unreliable);
+    }
+
+    private void ReadAll(ReadOnlySpan<byte> messages)
+    {
+        var rest = new MessageReader(messages);
+        while (rest.Remaining > 0 && IsActive) Read(rest.ReadBlock());
+    }
+
+    private void Read(MessageReader message)
+    {
+        var id = message.ReadUShort();
+        if (message.Failed || Handlers.Find(id) is not { } handler || handler.NeedsAuthentication && !IsConnected)
         {
-            var message = rest.ReadBlock();
-            var id = message.ReadUShort();
-            if (message.Failed || Handlers.Find(id) is not { } handler || handler.NeedsAuthentication && !IsConnected)
-            {
-                Log.Warning($"The server sent a message that this client does not know ({id:X4}). They may be of different versions.");
-                continue;
-            }
-            try { handler.Run(null, ref message); }
-            catch (Exception failure) { Log.Error($"Handling {handler.Name} failed. {failure}"); }
-            if (message.Failed) Log.Warning($"The server sent a broken {handler.Name}.");
+            // A program may have a part on the server that this client lacks.
+            if (_unknown.Add(id)) Log.Warning($"The server sends messages of a kind that this client does not know ({id:X4}).");
+            return;
         }
+        try { handler.Run(null, ref message); }
+        catch (Exception failure) { Log.Error($"Handling {handler.Name} failed. {failure}"); }
+        if (!message.Failed) return;
+        Log.Warning($"The server sent a broken {handler.Name}; connection closed.");
+        _transport?.Disconnect();
     }
 
     private void SetLayerHandlers()
@@ -189,6 +211,7 @@ internal sealed class ClientSession : IDisposable
         Handlers.Set<Accepted>((_, welcome) =>
         {
             _welcome = welcome;
+            Clock.Set(welcome.time);
             TryBecomeConnected();
         }, needsAuthentication: false);
         Handlers.Set<NotReadyMessage>((_, _) =>
@@ -197,7 +220,10 @@ internal sealed class ClientSession : IDisposable
             Manager!.OnClientNotReady();
         }, needsAuthentication: true);
         Handlers.Set<SceneMessage>((_, scene) => ChangeScene(scene.name), needsAuthentication: true);
+        Handlers.Set<PongMessage>((_, pong) => Clock.TakeAnswer(pong.clientTime, pong.serverTime), needsAuthentication: true);
         Objects.SetHandlers(Handlers);
+        Handlers.Set("Poses", MessageKind.Poses, Poses.Read, needsAuthentication: true);
+        Handlers.Set("ExactPose", MessageKind.ExactPose, Poses.ReadExact, needsAuthentication: true);
         Handlers.Set("Call", MessageKind.Call, (NetworkConnection? _, ref MessageReader reader) => Calls.RunOnClient(this, ref reader), needsAuthentication: true);
     }
 

@@ -39,6 +39,9 @@ public static class NetworkClient
 
     public static void UnregisterHandler<T>() where T : struct, INetworkMessage<T> => Session.Handlers.Remove(T.WireId);
 
+    /// <summary>Lets the server spawn objects of this template here. Those in the manager's lists are known without it.</summary>
+    public static void RegisterTemplate(Template template) => Session.Objects.SetTemplate(template);
+
     /// <summary>
     /// Replaces how objects of one template are made and put away, for example by a pool. The second step takes objects
     /// that left the view, that the server destroyed, and all that are left when the client stops.

@@ -10,6 +10,7 @@ namespace Kovra.Netcode;
 public class NetworkManager : Behaviour
 {
     private SceneChange? _sceneChange;
+    private int _nextStart;
 
     /// <summary>The manager of the current world, or none.</summary>
     public static NetworkManager? singleton
@@ -25,15 +26,27 @@ public class NetworkManager : Behaviour
     /// <summary>Clients ask for their player as soon as they are ready.</summary>
     public bool AutoCreatePlayer { get; set; } = true;
 
+    /// <summary>What <see cref="OnServerAddPlayer"/> makes players from.</summary>
+    public Template? PlayerTemplate { get; set; }
+
+    /// <summary>What the server may spawn besides players. The list may grow while client and server run.</summary>
+    public List<Template> SpawnableTemplates { get; set; } = [];
+
     /// <summary>How often a second the server sends new values and poses, 1 to 120.</summary>
     public int SendRate { get; set => field = Math.Clamp(value, 1, 120); } = 30;
+
+    /// <summary>
+    /// People and things further away than so many metres are shown moving half as often, from twice as far a quarter as
+    /// often. 0 shows everything with every tick.
+    /// </summary>
+    public float NearDistance { get; set => field = Math.Max(0, value); }
 
     /// <summary>The one on the manager's object; without one, everybody is let in.</summary>
     [NotInScenes] public NetworkAuthenticator? Authenticator => SceneObject.Find<NetworkAuthenticator>();
 
     /// <summary>Where connections come from, besides the host's own client.</summary>
-    [NotInScenes] public Func<IServerTransport>? ServerTransport { get; set; }
-    [NotInScenes] public Func<IClientTransport>? ClientTransport { get; set; }
+    [NotInScenes] public Func<IServerTransport> NewServerTransport { get; set; } = static () => new ServerTransport();
+    [NotInScenes] public Func<IClientTransport> NewClientTransport { get; set; } = static () => new ClientTransport();
 
     public void StartServer()
     {
@@ -42,7 +55,7 @@ public class NetworkManager : Behaviour
             Log.Warning("The server runs already.");
             return;
         }
-        StartServer([ServerTransport!()]);
+        StartServer([NewServerTransport()]);
     }
 
     public void StartClient()
@@ -52,7 +65,7 @@ public class NetworkManager : Behaviour
             Log.Warning(Client.IsConnected ? "The client is connected already. Stop it first." : "The client is still connecting.");
             return;
         }
-        StartClient(ClientTransport!());
+        StartClient(NewClientTransport());
     }
 
     /// <summary>Server and client in one: the client talks to the server without a network.</summary>
@@ -64,7 +77,7 @@ public class NetworkManager : Behaviour
             return;
         }
         var inside = LocalNetwork.OfHost();
-        StartServer([ServerTransport!(), inside.Server]);
+        StartServer([NewServerTransport(), inside.Server]);
         Tell(OnStartHost);
         StartClient(inside.NewClient());
     }
@@ -117,8 +130,29 @@ public class NetworkManager : Behaviour
     /// <summary>The client wants to see the scene; the base step shows it.</summary>
     public virtual void OnServerReady(NetworkConnection connection) => Server.Visibility.Begin(connection);
 
-    /// <summary>The client asks for its player. Make one and hand it to <see cref="NetworkServer.AddPlayer"/>.</summary>
-    public virtual void OnServerAddPlayer(NetworkConnection connection) { }
+    /// <summary>
+    /// The client asks for its player. The base step makes one from <see cref="PlayerTemplate"/> at the next start position;
+    /// whoever overrides it hands a player of its own to <see cref="NetworkServer.AddPlayer"/>.
+    /// </summary>
+    public virtual void OnServerAddPlayer(NetworkConnection connection)
+    {
+        if (PlayerTemplate == null)
+        {
+            Log.Error("Nobody gets a player: the network manager has no player template.");
+            return;
+        }
+        NetworkServer.AddPlayer(connection, NextStartPosition() is { } start
+            ? PlayerTemplate.Instantiate(start.Position, start.WorldRotation)
+            : PlayerTemplate.Instantiate());
+    }
+
+    /// <summary>The place of the next <see cref="StartPosition"/> in the scene, by turns; none where the scene has none.</summary>
+    public Transform? NextStartPosition()
+    {
+        var positions = Search.All<StartPosition>();
+        positions.Sort(static (one, other) => one.InstanceId.CompareTo(other.InstanceId));
+        return positions.Count == 0 ? null : positions[_nextStart++ % positions.Count].Transform;
+    }
 
     /// <summary>The connection is closed and out of the table; the base step destroys its player.</summary>
     public virtual void OnServerDisconnect(NetworkConnection connection)
@@ -177,6 +211,8 @@ public class NetworkManager : Behaviour
         StopServer();
         singleton = null;
     }
+
+    internal IEnumerable<Template> AllTemplates => PlayerTemplate == null ? SpawnableTemplates : SpawnableTemplates.Prepend(PlayerTemplate);
 
     internal bool IsLoadingScene => _sceneChange != null;
 

@@ -3,7 +3,7 @@ namespace Kovra.Netcode;
 // What the layer's own two halves say to each other, besides calls, states and poses.
 
 /// <summary>Server: you are in. The scene is empty where everybody keeps the scene they started with.</summary>
-[NetworkMessage] internal partial struct Accepted { public int connection; public string scene; }
+[NetworkMessage] internal partial struct Accepted { public int connection; public string scene; public double time; }
 
 /// <summary>Client: the scene stands, show me what is in it.</summary>
 [NetworkMessage] internal partial struct ReadyMessage;
@@ -38,4 +38,5 @@ internal static class MessageKind
     public static readonly ushort Changes = WireId.OfMessage("Kovra.Netcode.Changes");
     public static readonly ushort Call = WireId.OfMessage("Kovra.Netcode.Call");
     public static readonly ushort Poses = WireId.OfMessage("Kovra.Netcode.Poses");
+    public static readonly ushort ExactPose = WireId.OfMessage("Kovra.Netcode.ExactPose");
 }

@@ -15,8 +15,12 @@ public sealed class NetworkObject : Behaviour
     private readonly List<NetworkComponent> _components = [];
     private List<Renderer>? _hidden;
 
-    /// <summary>Says which template a client has to make the object from; 0 for none.</summary>
-    public uint AssetId { get; set; }
+    /// <summary>Says which template a client has to make the object from; 0 for none. It follows from the template's name.</summary>
+    [NotInScenes] public uint AssetId
+    {
+        get => field != 0 ? field : SceneObject.Template is { } template ? AssetIdOf(template) : 0;
+        set;
+    }
 
     /// <summary>Says which object of the scene this is, the same for all who load the scene; 0 for objects made later.</summary>
     [NotInScenes] public ulong SceneId { get; internal set; }
@@ -51,6 +55,8 @@ public sealed class NetworkObject : Behaviour
             ?? ClientSession.Of(world).Objects.Spawned.GetValueOrDefault(networkId);
     }
 
+    public static uint AssetIdOf(Template template) => WireId.Hash(template.Name);
+
     public static void Write(MessageWriter writer, NetworkObject? thing) => new ObjectLink(thing).Write(writer);
     public static NetworkObject? Read(ref MessageReader reader) => ObjectLink.Read(ref reader).Object;
 
@@ -69,6 +75,8 @@ public sealed class NetworkObject : Behaviour
     // ---- kept by the layer ----
 
     internal Audience Observers { get; set; } = Audience.Nobody;
+
+    internal uint FirstPoseId { get; set; }
 
     /// <summary>The object stands in the scene and becomes active when the server starts.</summary>
     internal bool WaitsForServer { get; set; }

@@ -27,6 +27,7 @@ internal sealed class ServerObjects(ServerSession session)
         thing.IsServer = true;
         thing.IsStarting = true;
         Spawned.Add(thing.NetworkId, thing);
+        session.Poses.Add(thing);
 
         thing.Notify(Notice.StartServer);
         session.Visibility.Rules?.OnSpawned(thing);
@@ -42,6 +43,7 @@ internal sealed class ServerObjects(ServerSession session)
         thing.Notify(Notice.StopServer);
         session.Visibility.Rules?.OnGone(thing);
         Spawned.Remove(thing.NetworkId);
+        session.Poses.Remove(thing);
         thing.Owner?.OwnedObjects.Remove(thing);
         if (thing.Owner?.Player == thing) thing.Owner.Player = null;
         thing.Owner = null;
@@ -64,6 +66,7 @@ internal sealed class ServerObjects(ServerSession session)
         _writer.WriteUShort(OwnerMessage.WireId);
         new OwnerMessage { id = thing.NetworkId, owner = owner?.Id ?? -1 }.Write(_writer);
         session.Outbox.Send(thing.Observers, _writer.Written, Channel.Reliable);
+        session.Poses.ChangeOwner(thing);
     }
 
     /// <summary>What a leaving client held stays in the room.</summary>

@@ -19,6 +19,9 @@ public readonly record struct SpawnMessage
     public bool IsLocalPlayer { get; private init; }
     public bool IsOwned { get; private init; }
 
+    /// <summary>Of the object's first transform component; the others count on from there.</summary>
+    internal uint FirstPoseId { get; private init; }
+
     internal static void Write(MessageWriter writer, NetworkObject thing)
     {
         var traits = (thing.SceneId != 0 ? Traits.IsInScene : 0)
@@ -30,6 +33,7 @@ public readonly record struct SpawnMessage
         else writer.WriteUInt(thing.AssetId);
         // The same bytes go to everybody, so each client finds out by itself whether it is the owner.
         if (thing.Owner != null) writer.WriteUInt((uint)thing.Owner.Id);
+        writer.WriteUInt(thing.FirstPoseId);
         writer.WriteVector3(thing.Transform.Position);
         writer.WriteQuaternion(thing.Transform.WorldRotation);
         writer.WriteVector3(thing.Transform.LocalScale);
@@ -49,6 +53,7 @@ public readonly record struct SpawnMessage
             SceneId = sceneId,
             IsOwned = isOwned,
             IsLocalPlayer = isOwned && traits.HasFlag(Traits.IsPlayer),
+            FirstPoseId = reader.ReadUInt(),
             Position = reader.ReadVector3(),
             Rotation = reader.ReadQuaternion(),
             Scale = reader.ReadVector3(),

@@ -21,7 +21,7 @@ public sealed class NetworkConnection
     public bool IsReady { get; internal set; }
 
     /// <summary>The client in this very process, when a host runs.</summary>
-    public bool IsLocal => Transport is LocalServerTransport;
+    public bool IsLocal => Id == 0;
 
     /// <summary>Free for the authenticator.</summary>
     public object? AuthenticationData { get; set; }

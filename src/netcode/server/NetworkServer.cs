@@ -9,6 +9,16 @@ public static class NetworkServer
 {
     public static bool Active => World.Exists && Session.IsActive;
 
+    /// <summary>
+    /// Frames a second of a server that has no client in its process, 1 to 120. It can send no more often than that, so it is
+    /// set together with the manager's send rate.
+    /// </summary>
+    public static int TickRate
+    {
+        get => Session.TickRate;
+        set => Session.TickRate = Math.Clamp(value, 1, 120);
+    }
+
     /// <summary>Everybody who is connected, the host's own client included.</summary>
     public static IReadOnlyList<NetworkConnection> Connections => Session.Connections;
 

@@ -8,14 +8,13 @@ internal sealed class Outbox(ServerSession session)
 {
     private readonly MessageWriter _shared = new();
     private readonly List<Stretch> _stretches = [];
-    private readonly MessageWriter _framed = new();
     private readonly MessageWriter _share = new();
 
     public void Send(NetworkConnection to, ReadOnlySpan<byte> message, Channel channel)
     {
         if (!to.IsOpen) return;
         if (channel == Channel.Reliable) to.Messages.Add(message, _shared.Length);
-        else to.Transport.Send(to.Number, Framed(message), channel);
+        else to.Transport.Send(to.Number, message, channel);
     }
 
     public void Send(Audience to, ReadOnlySpan<byte> message, Channel channel, NetworkConnection? except = null)
@@ -28,9 +27,8 @@ internal sealed class Outbox(ServerSession session)
             else _stretches.Add(new Stretch(to, except, _shared.Length));
             return;
         }
-        var framed = Framed(message);
         foreach (var connection in session.Connections)
-            if (connection != except && to.Contains(connection)) connection.Transport.Send(connection.Number, framed, channel);
+            if (connection != except && to.Contains(connection)) connection.Transport.Send(connection.Number, message, channel);
     }
 
     public void Flush()
@@ -40,7 +38,7 @@ internal sealed class Outbox(ServerSession session)
         _stretches.Clear();
     }
 
-    /// <summary>Messages stand in a packet one after the other, each with its length.</summary>
+    /// <summary>Reliable messages stand one after the other, each with its length; an unreliable one travels alone.</summary>
     public static void Frame(MessageWriter packet, ReadOnlySpan<byte> message)
     {
         packet.WriteUInt((uint)message.Length);
@@ -90,13 +88,6 @@ internal sealed class Outbox(ServerSession session)
             share = share[end..];
         }
         if (share.Length > 0) connection.Transport.Send(connection.Number, share, Channel.Reliable);
-    }
-
-    private ReadOnlySpan<byte> Framed(ReadOnlySpan<byte> message)
-    {
-        _framed.Clear();
-        Frame(_framed, message);
-        return _framed.Written;
     }
 
     private readonly record struct Stretch(Audience To, NetworkConnection? Except, int End);

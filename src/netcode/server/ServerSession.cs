@@ -11,6 +11,7 @@ internal sealed class ServerSession : IDisposable
     private readonly List<NetworkConnection> _connections = [];
     private readonly List<IDisposable> _undo = [];
     private int _lastConnection;
+    private double _nextTick;
     private List<Action>? _requestsForNewScene;
 
     private ServerSession(World world)
@@ -19,6 +20,7 @@ internal sealed class ServerSession : IDisposable
         Outbox = new Outbox(this);
         Visibility = new Visibility(this);
         Objects = new ServerObjects(this);
+        Poses = new ServerPoses(this, world);
         SetLayerHandlers();
     }
 
@@ -31,6 +33,18 @@ internal sealed class ServerSession : IDisposable
     public Outbox Outbox { get; }
     public Visibility Visibility { get; }
     public ServerObjects Objects { get; }
+    public ServerPoses Poses { get; }
+
+    public int TickRate
+    {
+        get;
+        set
+        {
+            field = value;
+            SetPace();
+        }
+    } = 60;
+
     public double Now => _world.Clock.UnscaledNow;
 
     /// <summary>The scene that the server went to while it ran; empty before the first change.</summary>
@@ -44,11 +58,12 @@ internal sealed class ServerSession : IDisposable
         foreach (var transport in transports)
         {
             transport.Connected += number => Guard(() => Open(transport, number));
-            transport.MessageReceived += (number, message, _) => Read(transport, number, message);
+            transport.MessageReceived += (number, bytes, channel) => Read(transport, number, bytes, channel);
             transport.Disconnected += (number, reason) => Guard(() => Forget(transport, number, reason));
             _transports.Add(transport);
         }
         foreach (var transport in _transports) transport.Start(manager.Port, manager.MaxConnections);
+        SetPace();
         _undo.Add(_world.On(FrameStep.Receive, Receive, order: -10));
         _undo.Add(_world.On(FrameStep.Send, Send, order: -10));
     }
@@ -70,7 +85,7 @@ internal sealed class ServerSession : IDisposable
     {
         if (!connection.IsOpen || connection.IsAuthenticated) return;
         connection.IsAuthenticated = true;
-        connection.Send(new Accepted { connection = connection.Id, scene = Scene });
+        connection.Send(new Accepted { connection = connection.Id, scene = Scene, time = Now });
         Manager!.OnServerConnect(connection);
     }
 
@@ -109,6 +124,12 @@ internal sealed class ServerSession : IDisposable
         foreach (var request in requests) Guard(request);
     }
 
+    // A host runs at the pace of its screen.
+    private void SetPace()
+    {
+        if (IsActive && !_transports.Exists(static transport => transport is LocalServerTransport { IsHost: true })) _world.Pace.FrameRate = TickRate;
+    }
+
     private void Receive()
     {
         foreach (var transport in _transports) transport.Receive();
@@ -116,7 +137,13 @@ internal sealed class ServerSession : IDisposable
 
     private void Send()
     {
-        Objects.SendChanges();
+        if (Now >= _nextTick - 0.001)
+        {
+            // After a stall ticks go on from now instead of making up for the lost ones.
+            _nextTick = Math.Max(_nextTick, Now - 1.0 / Manager!.SendRate) + 1.0 / Manager.SendRate;
+            Objects.SendChanges();
+            Poses.Send();
+        }
         Outbox.Flush();
         foreach (var transport in _transports) transport.Flush();
     }
@@ -144,28 +171,30 @@ internal sealed class ServerSession : IDisposable
         finally { Objects.ReleaseAll(connection); }
     }
 
-    private void Read(IServerTransport transport, int number, ReadOnlySpan<byte> packet)
+    private void Read(IServerTransport transport, int number, ReadOnlySpan<byte> bytes, Channel channel)
     {
         if (!_byNumber.TryGetValue((transport, number), out var connection)) return;
-        var rest = new MessageReader(packet) { OnlyFinite = true };
-        while (rest.Remaining > 0 && connection.IsOpen)
+        var rest = new MessageReader(bytes) { OnlyFinite = true };
+        if (channel == Channel.Unreliable) Read(connection, rest);
+        else while (rest.Remaining > 0 && connection.IsOpen) Read(connection, rest.ReadBlock());
+    }
+
+    private void Read(NetworkConnection connection, MessageReader message)
+    {
+        var id = message.ReadUShort();
+        if (message.Failed) CloseForBadData(connection, "a broken message");
+        else if (Handlers.Find(id) is not { } handler)
         {
-            var message = rest.ReadBlock();
-            var id = message.ReadUShort();
-            if (message.Failed) CloseForBadData(connection, "a broken message");
-            else if (Handlers.Find(id) is not { } handler)
-            {
-                // A room may do without a part of the program that the client has.
-                if (connection.IsAuthenticated) connection.NoteRefusal($"a message of the unknown kind {id:X4}");
-                else CloseForBadData(connection, $"a message of the unknown kind {id:X4}");
-            }
-            else if (handler.NeedsAuthentication && !connection.IsAuthenticated) CloseForBadData(connection, $"{handler.Name} without having been let in");
-            else
-            {
-                try { handler.Run(connection, ref message); }
-                catch (Exception failure) { Log.Error($"Handling {handler.Name} from {connection} failed. {failure}"); }
-                if (message.Failed) CloseForBadData(connection, $"a broken {handler.Name}");
-            }
+            // A room may do without a part of the program that the client has.
+            if (connection.IsAuthenticated) connection.NoteRefusal($"a message of the unknown kind {id:X4}");
+            else CloseForBadData(connection, $"a message of the unknown kind {id:X4}");
+        }
+        else if (handler.NeedsAuthentication && !connection.IsAuthenticated) CloseForBadData(connection, $"{handler.Name} without having been let in");
+        else
+        {
+            try { handler.Run(connection, ref message); }
+            catch (Exception failure) { Log.Error($"Handling {handler.Name} from {connection} failed. {failure}"); }
+            if (message.Failed) CloseForBadData(connection, $"a broken {handler.Name}");
         }
     }
 
@@ -175,6 +204,8 @@ internal sealed class ServerSession : IDisposable
         Handlers.Set<AddPlayerMessage>((from, _) => WhenSceneStands(() => AddPlayer(from!)), needsAuthentication: true);
         Handlers.Set<PingMessage>((from, ping) =>
             from!.Send(new PongMessage { clientTime = ping.clientTime, serverTime = Now }, Channel.Unreliable), needsAuthentication: true);
+        Handlers.Set("Poses", MessageKind.Poses, (NetworkConnection? from, ref MessageReader reader) => Poses.Read(from!, ref reader), needsAuthentication: true);
+        Handlers.Set("ExactPose", MessageKind.ExactPose, (NetworkConnection? from, ref MessageReader reader) => Poses.ReadExact(from!, ref reader), needsAuthentication: true);
         Handlers.Set("Call", MessageKind.Call, (NetworkConnection? from, ref MessageReader reader) => Calls.RunOnServer(this, from!, ref reader), needsAuthentication: true);
     }
 

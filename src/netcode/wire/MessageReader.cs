@@ -35,6 +35,9 @@ public ref struct MessageReader(ReadOnlySpan<byte> bytes)
 
     public ushort ReadUShort() => Take(2) is { Length: 2 } bytes ? BinaryPrimitives.ReadUInt16LittleEndian(bytes) : (ushort)0;
 
+    /// <summary>Always four bytes, low one first.</summary>
+    public uint ReadFixedUInt() => Take(4) is { Length: 4 } bytes ? BinaryPrimitives.ReadUInt32LittleEndian(bytes) : 0;
+
     public int ReadInt()
     {
         var value = ReadUInt();

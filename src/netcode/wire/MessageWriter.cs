@@ -58,6 +58,9 @@ public sealed class MessageWriter : IDisposable
     /// <summary>Always two bytes, low one first: for ids.</summary>
     public void WriteUShort(ushort value) => BinaryPrimitives.WriteUInt16LittleEndian(Extend(2), value);
 
+    /// <summary>Always four bytes, low one first.</summary>
+    public void WriteFixedUInt(uint value) => BinaryPrimitives.WriteUInt32LittleEndian(Extend(4), value);
+
     public void WriteInt(int value) => WriteULong((uint)(value << 1 ^ value >> 31));
     public void WriteUInt(uint value) => WriteULong(value);
     public void WriteLong(long value) => WriteULong((ulong)(value << 1 ^ value >> 63));

@@ -1,0 +1,118 @@
+namespace Kovra.Netcode;
+
+/// <summary>Tells the server where the things in this client's hands are, and shows where all others are.</summary>
+internal sealed class ClientPoses(ClientSession session, SessionClock clock)
+{
+    private readonly PosePacket _packet = new(clock);
+    private readonly Dictionary<uint, NetworkTransform> _byId = [];
+    private readonly List<NetworkTransform> _stirred = [];
+
+    public void Add(NetworkObject thing, uint firstId)
+    {
+        foreach (var component in thing.Components)
+        {
+            if (component is not NetworkTransform transform) continue;
+            transform.PoseId = firstId++;
+            _byId[transform.PoseId] = transform;
+            transform.Begin();
+        }
+    }
+
+    public void Remove(NetworkObject thing)
+    {
+        foreach (var component in thing.Components)
+            if (component is NetworkTransform transform && _byId.Remove(transform.PoseId)) transform.End();
+    }
+
+    /// <summary>How many objects cost something at this moment.</summary>
+    public int Busy => _stirred.Count;
+
+    public void ChangeOwner(NetworkObject thing)
+    {
+        foreach (var component in thing.Components)
+            if (component is NetworkTransform transform) transform.ChangeSource();
+    }
+
+    public void Stir(NetworkTransform transform)
+    {
+        if (transform.IsStirred) return;
+        transform.IsStirred = true;
+        _stirred.Add(transform);
+    }
+
+    /// <summary>
+    /// What a command is about has to be where the client left it: a thing that is let go stays in the place of the hand.
+    /// The player itself is never let go, and talks all the time.
+    /// </summary>
+    public void SettleBeforeCommand(NetworkObject thing)
+    {
+        if (thing.IsServer || thing.IsLocalPlayer || !thing.IsOwned) return;
+        foreach (var component in thing.Components)
+            if (component is NetworkTransform { IsSource: true } transform && transform.SampleNow(clock.Now) is { } pose) SendExact(transform, pose, isJump: false);
+    }
+
+    /// <summary>Each transform has its own rate, so this runs with every frame.</summary>
+    public void Send()
+    {
+        if (_stirred.Count == 0) return;
+        var now = clock.Now;
+        _stirred.Sort(static (one, other) => one.PoseId.CompareTo(other.PoseId));
+        _packet.Begin(now);
+        var kept = 0;
+        for (var i = 0; i < _stirred.Count; i++)
+        {
+            var transform = _stirred[i];
+            var move = NetworkTransform.Move.None;
+            var pose = default(Pose);
+            if (!transform.IsDestroyed && transform.IsClient && transform.IsSource) move = transform.Sample(now, out pose);
+            switch (move)
+            {
+                case NetworkTransform.Move.Moved when transform.IsLight(pose, out var packed):
+                    if (_packet.IsFull) Leave(now);
+                    _packet.Add(transform.PoseId, age: 0, packed);
+                    break;
+                case NetworkTransform.Move.Moved or NetworkTransform.Move.Rests:
+                    SendExact(transform, pose, isJump: false);
+                    break;
+                case NetworkTransform.Move.Jumped:
+                    SendExact(transform, pose, isJump: true);
+                    break;
+            }
+            if (move is NetworkTransform.Move.Waits or NetworkTransform.Move.Moved) _stirred[kept++] = transform;
+            else transform.IsStirred = false;
+        }
+        _stirred.RemoveRange(kept, _stirred.Count - kept);
+        if (!_packet.IsEmpty) Leave(now);
+    }
+
+    public void Read(NetworkConnection? _, ref MessageReader reader)
+    {
+        var poses = new PosePacket.Reader(ref reader, clock);
+        var now = clock.Now;
+        while (poses.TryRead(ref reader, out var id, out var at, out var pose))
+            if (_byId.TryGetValue(id, out var transform) && !transform.IsSource) transform.Take(pose.Unpack(transform.KnownScale), at, now, isJump: false);
+    }
+
+    public void ReadExact(NetworkConnection? _, ref MessageReader reader)
+    {
+        var exact = ExactPose.Read(ref reader, clock);
+        if (reader.Failed || !_byId.TryGetValue(exact.Id, out var transform)) return;
+        transform.KnownScale = exact.Pose.Scale;
+        if (!transform.IsSource) transform.Take(exact.Pose, exact.At, clock.Now, exact.IsJump);
+        else if (exact.IsJump) transform.Follow(exact.Pose);
+    }
+
+    private void SendExact(NetworkTransform transform, in Pose pose, bool isJump)
+    {
+        transform.KnownScale = pose.Scale;
+        using var writer = MessageWriter.Rent();
+        new ExactPose(transform.PoseId, clock.Now, isJump, pose).Write(writer, clock);
+        session.Send(writer.Written, Channel.Reliable);
+    }
+
+    private void Leave(double now)
+    {
+        session.Send(_packet.Written, Channel.Unreliable);
+        _packet.Begin(now);
+    }
+}

@@ -1,0 +1,40 @@
+using Kovra.Engine;
+
+namespace Kovra.Netcode;
+
+/// <summary>Moves the copies that others' poses have arrived for; who has none left is in no list.</summary>
+internal sealed class PosePlayer
+{
+    private readonly SessionClock _clock;
+    private readonly List<NetworkTransform> _inFrames = [];
+    private readonly List<NetworkTransform> _inFixedSteps = [];
+
+    private PosePlayer(World world)
+    {
+        _clock = SessionClock.Of(world);
+        world.On(FrameStep.Receive, () => Play(_inFrames), order: 10);
+        world.On(FrameStep.Physics, () => Play(_inFixedSteps), order: 10);
+    }
+
+    public static PosePlayer Of(World world) => world.Service(static world => new PosePlayer(world));
+
+    public void Play(NetworkTransform transform)
+    {
+        if (transform.IsPlaying) return;
+        transform.IsPlaying = true;
+        (transform.InFixedSteps ? _inFixedSteps : _inFrames).Add(transform);
+    }
+
+    private void Play(List<NetworkTransform> transforms)
+    {
+        var now = _clock.Now;
+        for (var i = transforms.Count - 1; i >= 0; i--)
+        {
+            var transform = transforms[i];
+            if (!transform.IsDestroyed && transform.TryPlay(now)) continue;
+            transform.IsPlaying = false;
+            transforms[i] = transforms[^1];
+            transforms.RemoveAt(transforms.Count - 1);
+        }
+    }
+}

@@ -1,0 +1,208 @@
+using System.Numerics;
+using Kovra.Engine;
+
+namespace Kovra.Netcode;
+
+/// <summary>
+/// Passes on who moved: what the server moves itself and what clients tell of the objects in their hands. A pose is packed
+/// once, by whoever moves the object; for each receiver only the bytes are put together.
+/// </summary>
+internal sealed class ServerPoses(ServerSession session, World world)
+{
+    /// <summary>Far receivers get every second or every fourth pose.</summary>
+    private const int RarestStep = 4;
+
+    private readonly SessionClock _clock = SessionClock.Of(world);
+    private readonly PosePacket _packet = new(SessionClock.Of(world));
+    private readonly MessageWriter _writer = new();
+    private readonly Dictionary<uint, NetworkTransform> _byId = [];
+    private readonly List<NetworkTransform> _stirred = [];
+    private readonly List<NetworkTransform> _passedOn = [];
+    private Entry[] _entries = new Entry[64];
+    private long _tick;
+    private uint _lastId;
+
+    /// <summary>Numbers the object's transforms, in the order of its components.</summary>
+    public void Add(NetworkObject thing)
+    {
+        thing.FirstPoseId = _lastId + 1;
+        foreach (var component in thing.Components)
+        {
+            if (component is not NetworkTransform transform) continue;
+            transform.PoseId = ++_lastId;
+            _byId.Add(transform.PoseId, transform);
+            transform.Begin();
+        }
+    }
+
+    public void Remove(NetworkObject thing)
+    {
+        foreach (var component in thing.Components)
+            if (component is NetworkTransform transform && _byId.Remove(transform.PoseId)) transform.End();
+    }
+
+    /// <summary>How many objects cost something at this moment.</summary>
+    public int Busy => _stirred.Count + _passedOn.Count;
+
+    public void ChangeOwner(NetworkObject thing)
+    {
+        foreach (var component in thing.Components)
+            if (component is NetworkTransform transform) transform.ChangeSource();
+    }
+
+    /// <summary>The server may have moved it, or wants to.</summary>
+    public void Stir(NetworkTransform transform)
+    {
+        if (transform.IsStirred) return;
+        transform.IsStirred = true;
+        _stirred.Add(transform);
+    }
+
+    public void Read(NetworkConnection from, ref MessageReader reader)
+    {
+        var poses = new PosePacket.Reader(ref reader, _clock);
+        while (poses.TryRead(ref reader, out var id, out var at, out var pose))
+        {
+            // Authority may have ended while the pose was under way.
+            if (!_byId.TryGetValue(id, out var transform) || transform.Mover != from || !transform.Accepts(isJump: false)) continue;
+            at = Stamp(transform, at);
+            PassOn(transform, pose, at);
+            Show(transform, pose.Unpack(transform.KnownScale), at, isJump: false);
+        }
+    }
+
+    public void ReadExact(NetworkConnection from, ref MessageReader reader)
+    {
+        var exact = ExactPose.Read(ref reader, _clock);
+        if (reader.Failed || !_byId.TryGetValue(exact.Id, out var transform) || transform.Mover != from || !transform.Accepts(exact.IsJump)) return;
+        var at = Stamp(transform, exact.At);
+        SendExact(transform, exact.Pose, at, exact.IsJump, except: from);
+        Show(transform, exact.Pose, at, exact.IsJump);
+    }
+
+    /// <summary>Runs with the server's send rate.</summary>
+    public void Send()
+    {
+        var now = _clock.Now;
+        SampleOwn(now);
+        if (_passedOn.Count > 0)
+        {
+            var entries = Collect(now);
+            foreach (var connection in session.Connections)
+                if (connection is { IsReady: true, IsLocal: false }) Send(connection, entries, now);
+        }
+        _tick++;
+    }
+
+    private void SampleOwn(double now)
+    {
+        for (var i = _stirred.Count - 1; i >= 0; i--)
+        {
+            var transform = _stirred[i];
+            var move = NetworkTransform.Move.None;
+            var pose = default(Pose);
+            if (!transform.IsDestroyed && transform.IsServer)
+            {
+                if (transform.Mover is { } mover) TellMover(transform, mover);
+                else move = transform.Sample(now, out pose);
+            }
+            if (move is NetworkTransform.Move.Waits or NetworkTransform.Move.Moved)
+            {
+                if (move == NetworkTransform.Move.Waits) continue;
+                var at = Stamp(transform, now);
+                if (transform.IsLight(pose, out var packed)) PassOn(transform, packed, at);
+                else SendExact(transform, pose, at, isJump: false, except: null);
+                continue;
+            }
+            if (move is NetworkTransform.Move.Rests or NetworkTransform.Move.Jumped)
+                SendExact(transform, pose, Stamp(transform, now), move == NetworkTransform.Move.Jumped, except: null);
+            transform.IsStirred = false;
+            _stirred[i] = _stirred[^1];
+            _stirred.RemoveAt(_stirred.Count - 1);
+        }
+    }
+
+    // The server put an object elsewhere that is in a client's hands: everybody is told, and the client goes on from there.
+    private void TellMover(NetworkTransform transform, NetworkConnection mover)
+    {
+        if (!transform.TakeJump(out var pose)) return;
+        SendExact(transform, pose, Stamp(transform, _clock.Now), isJump: true, except: null);
+    }
+
+    private void PassOn(NetworkTransform transform, in PackedPose pose, double at)
+    {
+        transform.Latest = pose;
+        transform.LatestTick = _tick;
+        if (transform.IsPassedOn) return;
+        transform.IsPassedOn = true;
+        _passedOn.Add(transform);
+    }
+
+    private void SendExact(NetworkTransform transform, in Pose pose, double at, bool isJump, NetworkConnection? except)
+    {
+        transform.KnownScale = pose.Scale;
+        _writer.Clear();
+        new ExactPose(transform.PoseId, at, isJump, pose).Write(_writer, _clock);
+        session.Outbox.Send(transform.NetworkObject!.Observers, _writer.Written, Channel.Reliable, except);
+    }
+
+    // A person at the host's screen sees the server's own copy, which then has to move as smoothly as any other.
+    private void Show(NetworkTransform transform, in Pose pose, double at, bool isJump)
+    {
+        if (ClientSession.Of(world).IsActive) transform.Take(pose, at, _clock.Now, isJump);
+        else transform.Apply(pose);
+    }
+
+    // Times of one object only go forward, whoever moves it and however its clock goes.
+    private double Stamp(NetworkTransform transform, double at)
+    {
+        var now = _clock.Now;
+        return transform.LatestAt = Math.Max(Math.Clamp(at, now - 0.5, now), transform.LatestAt + 0.004);
+    }
+
+    private ReadOnlySpan<Entry> Collect(double now)
+    {
+        _passedOn.RemoveAll(transform =>
+        {
+            if (_tick - transform.LatestTick < RarestStep && !transform.IsDestroyed && transform.IsServer) return false;
+            transform.IsPassedOn = false;
+            return true;
+        });
+        _passedOn.Sort(static (one, other) => one.PoseId.CompareTo(other.PoseId));
+        if (_entries.Length < _passedOn.Count) _entries = new Entry[_passedOn.Count * 2];
+        var needsPlace = session.Manager!.NearDistance > 0;
+        for (var i = 0; i < _passedOn.Count; i++)
+        {
+            var transform = _passedOn[i];
+            var thing = transform.NetworkObject!;
+            _entries[i] = new Entry(transform.PoseId, PosePacket.AgeOf(now - transform.LatestAt), (byte)(_tick - transform.LatestTick), transform.Latest,
+                thing.Observers, transform.Mover, needsPlace ? thing.Transform.Position : default);
+        }
+        return _entries.AsSpan(0, _passedOn.Count);
+    }
+
+    private void Send(NetworkConnection connection, ReadOnlySpan<Entry> entries, double now)
+    {
+        var near = session.Manager!.NearDistance;
+        var place = near > 0 && connection.Player is { } player ? player.Transform.Position : default(Vector3?);
+        _packet.Begin(now);
+        foreach (ref readonly var entry in entries)
+        {
+            if (entry.Mover == connection || !entry.Observers.Contains(connection)) continue;
+            var step = place is { } here ? StepAt(Vector3.DistanceSquared(here, entry.Place), near) : 1;
+            if (entry.TicksAgo >= step || (_tick + entry.Id) % step != 0) continue;
+            if (_packet.IsFull)
+            {
+                connection.Transport.Send(connection.Number, _packet.Written, Channel.Unreliable);
+                _packet.Begin(now);
+            }
+            _packet.Add(entry.Id, entry.Age, entry.Pose);
+        }
+        if (!_packet.IsEmpty) connection.Transport.Send(connection.Number, _packet.Written, Channel.Unreliable);
+    }
+
+    private static int StepAt(float squaredDistance, float near) =>
+        squaredDistance <= near * near ? 1 : squaredDistance <= 4 * near * near ? 2 : RarestStep;
+
+    private readonly record struct Entry(uint Id, byte Age, byte TicksAgo, PackedPose Pose, Audience Observers, NetworkConnection? Mover, Vector3 Place);
+}

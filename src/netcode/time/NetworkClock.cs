@@ -1,0 +1,68 @@
+using Kovra.Engine;
+
+namespace Kovra.Netcode;
+
+/// <summary>The server's time, in seconds, as well as this side knows it.</summary>
+public static class NetworkClock
+{
+    /// <summary>Exact where the server runs; elsewhere a running estimate. The world's own time without any connection.</summary>
+    public static double Now => Clock.Now;
+
+    /// <summary>How long a message takes to the server and back, in seconds, with the wait for the next frame on both sides.</summary>
+    public static float RoundTrip => (float)Clock.RoundTrip;
+    public static float RoundTripVariance => (float)Clock.Variance;
+
+    private static SessionClock Clock => SessionClock.Of(World.Current);
+}
+
+/// <summary>The network time of one world.</summary>
+internal sealed class SessionClock
+{
+    private readonly World _world;
+    private double _ahead;
+    private bool _isSet;
+
+    private SessionClock(World world) => _world = world;
+
+    public static SessionClock Of(World world) => world.Service(static world => new SessionClock(world));
+
+    public double Now => Local + _ahead;
+    public double Local => _world.Clock.UnscaledNow;
+    public double RoundTrip { get; private set; }
+    public double Variance { get; private set; }
+
+    /// <summary>A new session begins; the own clock counts until the server has told its time.</summary>
+    public void Reset()
+    {
+        (_ahead, RoundTrip, Variance) = (0, 0, 0);
+        _isSet = false;
+    }
+
+    /// <summary>The server's time on the way, and nothing known about the way yet.</summary>
+    public void Set(double serverTime)
+    {
+        if (!_isSet) _ahead = serverTime - Local;
+        _isSet = true;
+    }
+
+    public void TakeAnswer(double askedAt, double serverTime)
+    {
+        var trip = Math.Max(0, Local - askedAt);
+        var isFirst = RoundTrip == 0;
+        Variance += (Math.Abs(trip - RoundTrip) - Variance) * (isFirst ? 0 : 0.1);
+        RoundTrip += (trip - RoundTrip) * (isFirst ? 1 : 0.1);
+        // An answer that took long says little about the time.
+        var error = serverTime + trip / 2 - Now;
+        if (isFirst) _ahead += error;
+        else if (trip < RoundTrip + Variance) _ahead += error * 0.1;
+    }
+
+    /// <summary>In milliseconds, without the high part, which both sides agree on.</summary>
+    public uint ToWire(double time) => (uint)(long)(time * 1000);
+
+    public double FromWire(uint time)
+    {
+        var now = Now;
+        return now + (int)(time - ToWire(now)) / 1000.0;
+    }
+}
