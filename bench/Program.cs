@@ -4,6 +4,7 @@ using Kovra.Bench;
 var subjects = new Dictionary<string, Action>
 {
     ["engine"] = SceneBench.Run,
+    ["interface"] = CanvasBench.Run,
     ["sound"] = MixingBench.Run,
 };
 if (args.Length > 0 && !subjects.ContainsKey(args[0]))

@@ -84,7 +84,7 @@ public sealed class Painter : IDisposable
         using var filter = tint with { A = 1 } == Color.White ? null : SKColorFilter.CreateBlendMode(tint.WithAlpha(1).ToSkia(), SKBlendMode.Modulate);
         _paint.ColorFilter = filter;
         var from = part is { } piece ? SKRect.Create(piece.Left, piece.Top, piece.Width, piece.Height) : SKRect.Create(0, 0, picture.Width, picture.Height);
-        var sampling = picture.Filter == TextureFilter.Sharp ? new SKSamplingOptions(SKFilterMode.Nearest) : new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear);
+        var sampling = picture.Filter == TextureFilter.Sharp ? new SKSamplingOptions(SKFilterMode.Nearest) : new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Nearest);
         if (corners > 0)
         {
             _canvas.Save();

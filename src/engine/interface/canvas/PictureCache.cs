@@ -15,11 +15,24 @@ internal static class PictureCache
         if (entry.Image == null || entry.Version != picture.Version)
         {
             entry.Image?.Dispose();
-            var alpha = picture.IsPremultiplied ? SKAlphaType.Premul : SKAlphaType.Unpremul;
-            entry.Image = SKImage.FromPixelCopy(new SKImageInfo(picture.Width, picture.Height, SKColorType.Rgba8888, alpha), picture.Pixels);
+            entry.Image = Convert(picture);
             entry.Version = picture.Version;
         }
         return entry.Image;
+    }
+
+    /// <summary>Once, into the form that it draws many times faster.</summary>
+    private static unsafe SKImage Convert(Picture picture)
+    {
+        var given = new SKImageInfo(picture.Width, picture.Height, SKColorType.Rgba8888, picture.IsPremultiplied ? SKAlphaType.Premul : SKAlphaType.Unpremul);
+        using var converted = new SKBitmap(new SKImageInfo(picture.Width, picture.Height, SKImageInfo.PlatformColorType, SKAlphaType.Premul));
+        fixed (byte* pixels = picture.Pixels)
+        {
+            using var source = new SKPixmap(given, (IntPtr)pixels, picture.Width * 4);
+            source.ReadPixels(converted.Info, converted.GetPixels(), converted.RowBytes);
+        }
+        converted.SetImmutable();
+        return SKImage.FromBitmap(converted);
     }
 
     private sealed class Entry

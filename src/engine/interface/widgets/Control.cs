@@ -173,9 +173,13 @@ public abstract class Control : Graphic, IHoverable, IPressable, ISelectable
             TextAlign.End => Rect.IsMirrored ? TextAlign.Left : TextAlign.Right,
             var side => side,
         };
-        var shaped = new ShapedText(text, style with { Align = align, Wraps = false, Ellipsis = true }, area.Width);
-        painter.Draw(shaped, new Vector2(area.X, Baseline(area, style.Size) + shaped.FirstBaseline));
+        var wanted = (text, style with { Align = align, Wraps = false, Ellipsis = true }, area.Width);
+        if (_line == null || _lineFor != wanted) (_line, _lineFor) = (new ShapedText(text, wanted.Item2, area.Width), wanted);
+        painter.Draw(_line, new Vector2(area.X, Baseline(area, style.Size) + _line.FirstBaseline));
     }
+
+    private ShapedText? _line;
+    private (string Text, TextStyle Style, float Width) _lineFor;
 
     /// <summary>The height at which letters of this size stand in the middle of an area.</summary>
     protected static float Baseline(Rect area, float size) => area.Center.Y - size * 0.35f;
