@@ -7,7 +7,7 @@ public class DebugPanelTest
 {
     [Fact] public void A_panel_tells_at_once_what_the_user_did()
     {
-        using var screen = new Screen();
+        using var screen = new TestScreen();
         var tuner = new SceneObject("Tuner").Add<Tuner>();
         var world = screen.Canvas.SceneObject.World;
         var shown = new List<Canvas>();

@@ -10,7 +10,7 @@ public class DrawingTest
     [InlineData("اول", "دوم", false)]
     public void Text_runs_in_the_direction_of_its_script(string first, string second, bool firstIsLeft)
     {
-        using var screen = new Screen();
+        using var screen = new TestScreen();
         var label = screen.Add<Label>("label", prepare: label => label.Text = $"<color=#FF0000>{first}</color> <color=#0000FF>{second}</color>");
         label.Rect.SizeDelta = new Vector2(600, 60);
         var picture = screen.Canvas.Draw();
@@ -28,7 +28,7 @@ public class DrawingTest
 
     [Fact] public void Only_what_changed_is_drawn_again()
     {
-        using var screen = new Screen();
+        using var screen = new TestScreen();
         var field = screen.Add<TextField>("field", 0, 100);
         var moved = screen.Add<Image>("moved", -300, -200);
         screen.Click(field);
@@ -54,7 +54,7 @@ public class DrawingTest
 
     [Fact] public void Later_and_higher_widgets_cover_the_others_and_groups_fade_them()
     {
-        using var screen = new Screen();
+        using var screen = new TestScreen();
         var red = screen.Add<Image>("red", prepare: image => image.Color = new Color(1, 0, 0));
         var blue = screen.Add<Image>("blue", prepare: image => image.Color = new Color(0, 0, 1));
         Assert.Equal((0, 0, 255, 255), Pixel(screen, 640, 360));
@@ -69,7 +69,7 @@ public class DrawingTest
         Assert.InRange(Pixel(screen, 640, 360).A, 126, 129);
     }
 
-    private static (int R, int G, int B, int A) Pixel(Screen screen, int x, int y)
+    private static (int R, int G, int B, int A) Pixel(TestScreen screen, int x, int y)
     {
         var picture = screen.Canvas.Draw();
         var at = (y * picture.Width + x) * 4;

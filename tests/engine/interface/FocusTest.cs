@@ -6,7 +6,7 @@ public class FocusTest
 {
     [Fact] public void Tab_goes_round_the_controls_that_can_be_worked()
     {
-        using var screen = new Screen();
+        using var screen = new TestScreen();
         var name = screen.Add<TextField>("name", 0, 100);
         screen.Add<Button>("locked", 0, 50).Interactable = false;
         screen.Add<Button>("covered", 300);
@@ -25,7 +25,7 @@ public class FocusTest
 
     [Fact] public void Arrows_go_to_the_nearest_control_and_return_clicks_it()
     {
-        using var screen = new Screen();
+        using var screen = new TestScreen();
         var clicked = "";
         foreach (var (name, x, y) in new[] { ("middle", 0f, 0f), ("right", 200, 10), ("far right", 400, 0), ("below", 0, -100) })
             screen.Add<Button>(name, x, y).Clicked.AddListener(() => clicked = name);
@@ -41,7 +41,7 @@ public class FocusTest
 
     [Fact] public void A_screen_with_an_order_of_its_own_decides_where_tab_goes()
     {
-        using var screen = new Screen();
+        using var screen = new TestScreen();
         screen.Add<TextField>("first", 0, 100);
         screen.Add<TextField>("second");
         var own = screen.Add<TextField>("third", 0, -100);
@@ -52,7 +52,7 @@ public class FocusTest
 
     [Fact] public void The_focus_leaves_what_is_hidden()
     {
-        using var screen = new Screen();
+        using var screen = new TestScreen();
         var field = screen.Add<TextField>("field");
         var ends = new List<string>();
         field.EditEnded.AddListener(ends.Add);
@@ -66,7 +66,7 @@ public class FocusTest
 
     [Fact] public void An_open_list_takes_the_keys_until_something_is_chosen()
     {
-        using var screen = new Screen();
+        using var screen = new TestScreen();
         var colours = screen.Add<Dropdown>("colours", prepare: list => (list.Options, list.Value) = (["red", "green", "blue"], 1));
         screen.Add<Button>("other", 0, -60);
         var changes = new List<int>();

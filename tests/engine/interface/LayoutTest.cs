@@ -14,7 +14,7 @@ public class LayoutTest
     [InlineData(0.25f, 0, 0.5f, 1, 0, 0, 0, 0, 100, 0, 100, 200)]
     public void Anchors_place_a_rectangle(float minX, float minY, float maxX, float maxY, float x, float y, float width, float height, float left, float bottom, float wide, float high)
     {
-        using var screen = new Screen();
+        using var screen = new TestScreen();
         var parent = screen.Add<Image>("parent", 30, 70).Rect;
         (parent.SizeDelta, parent.Pivot) = (new Vector2(400, 200), new Vector2(0.2f, 0.9f));
         var child = (RectTransform)new SceneObject("child", parent).Transform;
@@ -31,7 +31,7 @@ public class LayoutTest
 
     [Fact] public void A_scaled_canvas_keeps_its_reference_size_in_a_window_of_the_same_shape()
     {
-        using var screen = new Screen();
+        using var screen = new TestScreen();
         var scaler = screen.Canvas.SceneObject.Add<CanvasScaler>();
         Near(new Vector2(1920, 1080), ((RectTransform)screen.Canvas.Transform).Size);
         screen.Input.FeedWindowSize(new Vector2(1280, 1024));
@@ -43,7 +43,7 @@ public class LayoutTest
 
     [Fact] public void A_list_shares_its_room_and_grows_with_its_texts()
     {
-        using var screen = new Screen();
+        using var screen = new TestScreen();
         var list = screen.Add<ListLayout>("list", prepare: list => list.FitsHeight = true);
         var rect = (RectTransform)list.Transform;
         rect.SizeDelta = new Vector2(300, 10);
@@ -67,28 +67,28 @@ public class LayoutTest
 
     [Fact] public void A_canvas_for_Persian_readers_begins_on_the_right()
     {
-        using var screen = new Screen();
+        using var screen = new TestScreen();
         var corner = screen.Add<Button>("corner");
         corner.Rect.Place = Place.TopLeft;
         corner.Rect.AnchoredPosition = new Vector2(10, 0);
         var kept = screen.Add<Button>("kept", 300);
         kept.Rect.Mirrors = false;
-        var (left, place) = (Screen.Middle(corner), Screen.Middle(kept));
+        var (left, place) = (TestScreen.Middle(corner), TestScreen.Middle(kept));
         screen.Canvas.RightToLeft = true;
-        Near(left with { X = 1280 - left.X }, Screen.Middle(corner));
-        Near(place, Screen.Middle(kept));
+        Near(left with { X = 1280 - left.X }, TestScreen.Middle(corner));
+        Near(place, TestScreen.Middle(kept));
         Assert.Equal(new Vector2(10, 0), corner.Rect.AnchoredPosition);
     }
 
     [Fact] public void An_object_keeps_its_place_on_the_screen_when_it_changes_its_parent()
     {
-        using var screen = new Screen();
+        using var screen = new TestScreen();
         var (from, to) = (screen.Add<Image>("from", -200, 50), screen.Add<Image>("to", 130, -40));
         to.Rect.Pivot = Vector2.Zero;
         var moved = screen.Add<Image>("moved", 20, 30, from.Transform);
-        var place = Screen.Middle(moved);
+        var place = TestScreen.Middle(moved);
         moved.Transform.SetParent(to.Transform);
-        Near(place, Screen.Middle(moved));
+        Near(place, TestScreen.Middle(moved));
     }
 
     private static void Near(Vector2 expected, Vector2 actual) => Assert.True(Vector2.Distance(expected, actual) < 0.01f, $"{actual} instead of {expected}");

@@ -7,7 +7,7 @@ public class PointerTest
 {
     [Fact] public void A_click_reaches_the_button_under_the_mouse_and_no_other()
     {
-        using var screen = new Screen();
+        using var screen = new TestScreen();
         var (left, right) = (Counted(screen, "left", -200), Counted(screen, "right", 200));
         screen.Click(left.Button);
         Assert.Equal((1, 0), (left.Clicks, right.Clicks));
@@ -22,11 +22,11 @@ public class PointerTest
     [InlineData("hidden")]
     public void A_button_stays_silent_when_it_is(string state)
     {
-        using var screen = new Screen();
+        using var screen = new TestScreen();
         var holder = screen.Add<Image>("holder");
         var (button, clicks) = (screen.Add<Button>("button", parent: holder.Transform), 0);
         button.Clicked.AddListener(() => clicks++);
-        var place = Screen.Middle(button);
+        var place = TestScreen.Middle(button);
         switch (state)
         {
             case "disabled": button.Interactable = false; break;
@@ -36,7 +36,7 @@ public class PointerTest
             case "cut off by a mask":
                 holder.SceneObject.Add<Mask>();
                 button.Rect.AnchoredPosition = new Vector2(300, 0);
-                place = Screen.Middle(button);
+                place = TestScreen.Middle(button);
                 break;
             case "hidden": holder.SceneObject.ActiveSelf = false; break;
         }
@@ -46,9 +46,9 @@ public class PointerTest
 
     [Fact] public void A_press_that_ends_elsewhere_is_no_click()
     {
-        using var screen = new Screen();
+        using var screen = new TestScreen();
         var counted = Counted(screen, "button", 0);
-        screen.MoveTo(Screen.Middle(counted.Button));
+        screen.MoveTo(TestScreen.Middle(counted.Button));
         screen.Press();
         Assert.True(counted.Button.IsPressed);
         screen.MoveTo(new Vector2(5, 5));
@@ -59,7 +59,7 @@ public class PointerTest
 
     [Fact] public void Dragging_a_list_by_one_of_its_buttons_scrolls_and_does_not_click()
     {
-        using var screen = new Screen();
+        using var screen = new TestScreen();
         var view = screen.Add<ScrollView>("list");
         view.Rect.SizeDelta = new Vector2(200, 200);
         var content = new SceneObject("Content", view.Transform);
@@ -68,9 +68,9 @@ public class PointerTest
         for (var i = 0; i < 10; i++) screen.Add<Button>($"row {i}", parent: content.Transform).Clicked.AddListener(() => clicks++);
         screen.Frames(2);
 
-        screen.MoveTo(Screen.Middle(view));
+        screen.MoveTo(TestScreen.Middle(view));
         screen.Press();
-        screen.MoveTo(Screen.Middle(view) + new Vector2(0, 50));
+        screen.MoveTo(TestScreen.Middle(view) + new Vector2(0, 50));
         Assert.Equal(50f / (10 * 44 + 9 * 8 - 200), view.Position.Y, 0.01f);
         screen.Release();
         Assert.Equal(0, clicks);
@@ -82,21 +82,21 @@ public class PointerTest
 
     [Fact] public void Each_finger_knows_whether_it_is_over_the_interface()
     {
-        using var screen = new Screen();
+        using var screen = new TestScreen();
         var button = screen.Add<Button>("button");
-        screen.Input.FeedTouch(0, Screen.Middle(button), TouchPhase.Began);
+        screen.Input.FeedTouch(0, TestScreen.Middle(button), TouchPhase.Began);
         screen.Input.FeedTouch(1, new Vector2(5, 5), TouchPhase.Began);
         screen.Frames();
         Assert.Equal((true, false), (screen.Events.IsPointerOver(0), screen.Events.IsPointerOver(1)));
         Assert.True(button.IsPressed);
-        screen.Input.FeedTouch(0, Screen.Middle(button), TouchPhase.Ended);
+        screen.Input.FeedTouch(0, TestScreen.Middle(button), TouchPhase.Ended);
         screen.Frames();
         Assert.False(screen.Events.IsPointerOver(0) || button.IsPressed || button.IsHovered);
     }
 
     [Fact] public void A_ray_works_a_canvas_that_stands_in_the_world()
     {
-        using var screen = new Screen();
+        using var screen = new TestScreen();
         var board = new SceneObject("Board");
         var canvas = board.Add<Canvas>(canvas => canvas.Mode = CanvasMode.World);
         board.Transform.Position = new Vector3(1, 1.5f, 3);
@@ -113,7 +113,24 @@ public class PointerTest
         Assert.False(screen.Events.IsPointerOver(PointerEvent.FirstRay));
     }
 
-    private static Count Counted(Screen screen, string name, float x) => new(screen.Add<Button>(name, x));
+    [Fact] public void The_mouse_works_a_canvas_in_the_world_as_the_camera_sees_it()
+    {
+        using var screen = new TestScreen();
+        var eye = new SceneObject("Eye").Add<Camera>();
+        eye.Transform.SetPose(new Vector3(0, 1.6f, 0), Rotation.FromAngles(10, 30, 0));
+        var board = new SceneObject("Board").Add<Canvas>(canvas => canvas.Mode = CanvasMode.World);
+        board.Transform.SetPose(eye.Transform.Position + eye.Transform.Forward * 2, Rotation.FromAngles(0, 50, 0));
+        board.Transform.LocalScale = new Vector3(0.005f);
+        var (left, right) = (screen.Add<Toggle>("left", -150, parent: board.Transform), screen.Add<Toggle>("right", 150, parent: board.Transform));
+        ((RectTransform)board.Transform).SizeDelta = new Vector2(600, 300);
+        screen.Click(right);
+        Assert.Equal((false, true), (left.IsOn, right.IsOn));
+
+        eye.Transform.TurnInWorld(Vector3.UnitY, 180);
+        Assert.Null(left.Rect.ScreenPoint);
+    }
+
+    private static Count Counted(TestScreen screen, string name, float x) => new(screen.Add<Button>(name, x));
 
     private sealed class Count
     {

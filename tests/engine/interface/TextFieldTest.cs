@@ -18,7 +18,7 @@ public class TextFieldTest
     [InlineData("👩‍💻", "Backspace", "")]
     public void Keys_edit_the_text(string text, string keys, string expected)
     {
-        using var screen = new Screen();
+        using var screen = new TestScreen();
         var field = screen.Add<TextField>("field");
         screen.Click(field);
         screen.Type(text);
@@ -28,7 +28,7 @@ public class TextFieldTest
 
     [Fact] public void Changes_are_told_once_and_only_when_something_changed()
     {
-        using var screen = new Screen();
+        using var screen = new TestScreen();
         var field = screen.Add<TextField>("field");
         var told = new List<string>();
         field.ValueChanged.AddListener(told.Add);
@@ -45,7 +45,7 @@ public class TextFieldTest
 
     [Fact] public void A_pasted_code_reaches_the_listener_whole_although_the_field_takes_one_digit()
     {
-        using var screen = new Screen();
+        using var screen = new TestScreen();
         var field = screen.Add<TextField>("digit", prepare: field => (field.Limit, field.Content) = (1, TextContent.Integer));
         field.CharacterRules += (_, _, added) => char.IsDigit(added) ? added : '\0';
         var told = new List<string>();
@@ -64,7 +64,7 @@ public class TextFieldTest
 
     [Fact] public void A_password_is_never_copied()
     {
-        using var screen = new Screen();
+        using var screen = new TestScreen();
         var field = screen.Add<TextField>("password", prepare: field => field.Content = TextContent.Password);
         screen.Click(field);
         screen.Type("secret");
@@ -77,7 +77,7 @@ public class TextFieldTest
 
     [Fact] public void What_the_input_method_composes_is_no_text_yet()
     {
-        using var screen = new Screen();
+        using var screen = new TestScreen();
         var field = screen.Add<TextField>("field");
         screen.Click(field);
         screen.Type("a");
@@ -91,7 +91,7 @@ public class TextFieldTest
 
     [Fact] public void A_held_key_repeats()
     {
-        using var screen = new Screen();
+        using var screen = new TestScreen();
         var field = screen.Add<TextField>("field");
         screen.Click(field);
         screen.Type("0123456789");
@@ -104,9 +104,9 @@ public class TextFieldTest
 
     [Fact] public void The_mouse_places_the_caret_and_selects()
     {
-        using var screen = new Screen();
+        using var screen = new TestScreen();
         var field = screen.Add<TextField>("field", prepare: field => field.Text = "first second third");
-        var middle = Screen.Middle(field);
+        var middle = TestScreen.Middle(field);
         screen.MoveTo(middle with { X = middle.X - 135 });
         screen.Press();
         Assert.Equal(0, field.Caret);

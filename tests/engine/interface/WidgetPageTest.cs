@@ -8,13 +8,13 @@ public class WidgetPageTest
     [Theory, InlineData("english", false), InlineData("persian", true)]
     public void Every_widget_shows_its_states(string language, bool persian)
     {
-        using var screen = new Screen();
+        using var screen = new TestScreen();
         screen.Canvas.SceneObject.ActiveSelf = false;
         var page = new WidgetPage(persian);
         screen.Frames(2);
         Pictures.Save(page.Canvas.Draw(), $"widgets-{language}");
 
-        screen.MoveTo(Screen.Middle(page.Server));
+        screen.MoveTo(TestScreen.Middle(page.Server));
         screen.Click(page.Name);
         screen.Keys(Key.LeftShift, Key.Home);
         screen.Frames(10);

@@ -19,6 +19,7 @@ public sealed class Canvas : Behaviour
 {
     private readonly DisplayList _list = new();
     private CanvasSurface? _surface;
+    private CanvasInWorld? _inWorld;
     private Vector2 _window;
     private bool _layoutChanged = true;
 
@@ -29,6 +30,9 @@ public sealed class Canvas : Behaviour
 
     /// <summary>In the world: how finely the picture is drawn.</summary>
     public float PixelsPerUnit { get; set { field = Math.Clamp(value, 0.01f, 8); MarkLayoutChanged(); } } = 1;
+
+    /// <summary>In the world: the eye that mouse and fingers point from. Without one it is the main camera.</summary>
+    public Camera? Camera { get; set; }
 
     /// <summary>Lays everything out for readers of Persian: what was anchored left is right, rows run the other way.</summary>
     public bool RightToLeft { get; set { field = value; Rect?.MarkMoved(); } }
@@ -83,6 +87,8 @@ public sealed class Canvas : Behaviour
         var size = Rect.Rect.Size * PixelScale;
         _surface = CanvasSurface.Fitting(_surface, size);
         _surface.Draw(_list);
+        if (Mode == CanvasMode.World) (_inWorld ??= new CanvasInWorld(this)).Show(_surface.Picture, _list);
+        else _inWorld?.Hide();
         return _surface.Picture;
     }
 
@@ -112,6 +118,7 @@ public sealed class Canvas : Behaviour
     protected override void OnDisabled()
     {
         InterfaceLoop.Of(SceneObject.World).Canvases.Remove(this);
+        _inWorld?.Hide();
         MarkLayoutChanged();
     }
 
@@ -149,10 +156,11 @@ public sealed class Canvas : Behaviour
     /// <summary>The uppermost graphic of an overlay at a point of the screen that does not let pointers through.</summary>
     internal Graphic? GraphicUnder(Vector2 screenPoint) => Locate(Rect, screenPoint) is { } point ? GraphicAt(point) : null;
 
-    /// <summary>The same where a ray meets a canvas in the world.</summary>
-    internal Graphic? GraphicUnder(Ray ray, out float distance)
+    /// <summary>The same for a canvas in the world, seen from its camera or pointed at by a hand.</summary>
+    internal Graphic? GraphicUnder(Vector2 screenPoint, Ray? handRay, out float distance)
     {
         distance = 0;
+        if ((handRay ?? Eye?.ScreenRay(screenPoint)) is not { } ray) return null;
         if (Locate(Rect, ray) is not { } point) return null;
         distance = Vector3.Distance(ray.Origin, Rect.ToWorldPoint(new Vector3(point, 0)));
         return GraphicAt(point);
@@ -168,7 +176,7 @@ public sealed class Canvas : Behaviour
     /// <summary>A point of the screen in the space of a rectangle on this canvas; null when the canvas cannot be seen there.</summary>
     internal Vector2? Locate(Transform rect, Vector2 screenPoint)
     {
-        if (Mode != CanvasMode.Overlay) return null;
+        if (Mode == CanvasMode.World) return Eye is { } eye ? Locate(rect, eye.ScreenRay(screenPoint)) : null;
         var point = rect.ToLocalPoint(new Vector3(screenPoint, 0));
         return new Vector2(point.X, point.Y);
     }
@@ -183,6 +191,15 @@ public sealed class Canvas : Behaviour
         var point = rect.ToLocalPoint(ray.At(distance));
         return new Vector2(point.X, point.Y);
     }
+
+    /// <summary>The pixel of the window where a point of the world is seen; null when it lies behind the viewer.</summary>
+    internal Vector2? ToScreen(Vector3 worldPoint)
+    {
+        var seen = Mode == CanvasMode.Overlay ? worldPoint with { Z = 1 } : Eye?.ToScreen(worldPoint) ?? default;
+        return seen.Z > 0 ? new Vector2(seen.X, seen.Y) : null;
+    }
+
+    private Camera? Eye => Camera.OrNone() ?? Kovra.Engine.Camera.Main;
 
     private Graphic? GraphicAt(Vector2 point)
     {

@@ -144,11 +144,9 @@ public sealed class RectTransform : Transform, IOnScreen
     /// <summary>A point of the screen as a point of this rectangle's space; a canvas in the world needs its camera for it.</summary>
     public Vector2 FromScreen(Vector2 screenPoint) => RootCanvas is { } canvas && canvas.Locate(this, screenPoint) is { } point ? point : default;
 
-    /// <summary>Where a pointer has to go to meet its middle; null when the canvas is not shown or stands in the world.</summary>
+    /// <summary>Where a pointer has to go to meet its middle; null while it cannot be seen.</summary>
     [NotInScenes] public Vector2? ScreenPoint =>
-        SceneObject.Active && RootCanvas is { Mode: CanvasMode.Overlay, IsShown: true } && ToWorldPoint(new Vector3(Rect.Center, 0)) is var center
-            ? new Vector2(center.X, center.Y)
-            : null;
+        SceneObject.Active && RootCanvas is { IsShown: true } canvas ? canvas.ToScreen(ToWorldPoint(new Vector3(Rect.Center, 0))) : null;
 
     /// <summary>Works out waiting lists and grids in and below this rectangle now instead of later in the frame.</summary>
     public void LayOutNow() => InterfaceLoop.Of(SceneObject.World).LayOut();

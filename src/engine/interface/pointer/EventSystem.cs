@@ -41,15 +41,14 @@ public sealed class EventSystem : Behaviour
     public bool IsPointerOver(int pointerId = PointerEvent.Mouse) => _pointers.TryGetValue(pointerId, out var pointer) && pointer.IsOverInterface;
 
     /// <summary>The uppermost widget at a point of the screen that a press there would reach.</summary>
-    public SceneObject? ObjectAt(Vector2 screenPoint) => Find(new PointerState(PointerEvent.Mouse) { ScreenPosition = screenPoint }, out _)?.SceneObject;
+    public SceneObject? ObjectAt(Vector2 screenPoint) => Find(new PointerState(PointerEvent.Mouse) { ScreenPosition = screenPoint })?.SceneObject;
 
     /// <summary>For pointer modules: where one pointer is in this frame and what it did.</summary>
     public void Point(in PointerState state)
     {
         if (!_pointers.TryGetValue(state.Id, out var pointer)) _pointers[state.Id] = pointer = new Pointer(state.Id);
         if (state.WentDown) ShowsFocus = false;
-        var under = Find(state, out var ray);
-        pointer.Follow(state, under, ray, this);
+        pointer.Follow(state, Find(state), this);
         if (state.IsGone) _pointers.Remove(state.Id);
     }
 
@@ -109,27 +108,20 @@ public sealed class EventSystem : Behaviour
         for (var place = next.Transform.Parent; place != null; place = place.Parent) place.SceneObject.Find<ScrollView>()?.ScrollTo(next.Rect);
     }
 
-    private Graphic? Find(in PointerState state, out Ray? ray)
+    private Graphic? Find(in PointerState state)
     {
-        ray = state.Ray;
-        if (ray == null)
+        if (state.Ray == null)
         {
             Overlays();
             for (var i = _canvases.Count - 1; i >= 0; i--)
                 if (_canvases[i].GraphicUnder(state.ScreenPosition) is { } found) return found;
-            return null;
         }
-        return InWorld(ray.Value);
-    }
-
-    /// <summary>The nearest canvas in the world that the ray meets.</summary>
-    private Graphic? InWorld(Ray ray)
-    {
+        // Then the nearest canvas in the world.
         var (nearest, least) = ((Graphic?)null, float.PositiveInfinity);
         foreach (var canvas in InterfaceLoop.Of(SceneObject.World).Canvases)
         {
             if (!canvas.IsShown || canvas.Mode != CanvasMode.World) continue;
-            if (canvas.GraphicUnder(ray, out var distance) is { } found && distance < least) (nearest, least) = (found, distance);
+            if (canvas.GraphicUnder(state.ScreenPosition, state.Ray, out var distance) is { } found && distance < least) (nearest, least) = (found, distance);
         }
         return nearest;
     }

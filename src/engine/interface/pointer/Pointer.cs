@@ -23,10 +23,10 @@ internal sealed class Pointer(int id)
 
     public bool IsOverInterface => _target.Exists();
 
-    public void Follow(in PointerState state, Graphic? under, Ray? ray, EventSystem events)
+    public void Follow(in PointerState state, Graphic? under, EventSystem events)
     {
-        var moved = state.ScreenPosition != _state.ScreenPosition || !Equals(ray, _state.Ray);
-        _state = state with { Ray = ray };
+        var moved = state.ScreenPosition != _state.ScreenPosition || !Equals(state.Ray, _state.Ray);
+        _state = state;
         _target = under?.SceneObject;
         Hover(_target);
         if (state.Scroll != default) Tell<IScrollable>(Nearest<IScrollable>(_target), static (listener, pointer) => listener.Scrolled(pointer));

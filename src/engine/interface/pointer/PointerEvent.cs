@@ -14,7 +14,7 @@ public sealed class PointerEvent
     /// <summary>Pixels from the lower left corner of the window. Zero for a ray.</summary>
     public Vector2 ScreenPosition { get; internal init; }
 
-    /// <summary>How it points into the world; null for a pointer over an overlay.</summary>
+    /// <summary>How a hand points into the world; null for mouse and fingers.</summary>
     public Ray? Ray { get; internal init; }
 
     /// <summary>Notches of the wheel; y is positive away from the user.</summary>

@@ -4,11 +4,11 @@ using Kovra.Engine;
 namespace Kovra.Tests;
 
 /// <summary>An empty canvas with somebody in front of it, whose mouse and keys take the way that real ones take.</summary>
-internal sealed class Screen : IDisposable
+internal sealed class TestScreen : IDisposable
 {
     private readonly TestWorld _world = new();
 
-    public Screen()
+    public TestScreen()
     {
         Canvas = new SceneObject("Canvas").Add<Canvas>();
         _world.Frames(2);
