@@ -41,7 +41,7 @@ public sealed class InterfaceDocumentTest
     [Fact]
     public void Widgets_are_described_with_what_they_call_and_work_alike_in_a_copy()
     {
-        using var screen = new Screen();
+        using var screen = new TestScreen();
         var resources = new Resources(new TestFiles(("Panel.template.yaml", Panel)));
         var original = resources.Load<Template>("Panel")!.Instantiate(screen.Canvas.Transform);
         Try(original);

@@ -1,0 +1,31 @@
+using System.Numerics;
+using Kovra.Engine;
+
+namespace Kovra.Tests.Interface;
+
+public class CanvasInWorldTest
+{
+    [Fact] public void A_canvas_in_the_world_shows_its_page_and_a_film_behind_it()
+    {
+        using var studio = new Studio(640, 360);
+        var film = new RenderTexture(64, 64);
+        var filming = new SceneObject("Filming").Add<Camera>(camera => (camera.Background, camera.BackgroundColor, camera.Target) = (CameraBackground.Color, new Color(1, 0, 0), film));
+        filming.Transform.Position = new Vector3(0, 100, 0);
+
+        var board = new SceneObject("Board").Add<Canvas>(canvas => canvas.Mode = CanvasMode.World);
+        board.Transform.Position = new Vector3(0, 0, 3);
+        board.Transform.LocalScale = new Vector3(0.01f);
+        var rect = (RectTransform)board.Transform;
+        rect.SizeDelta = new Vector2(400, 300);
+        board.SceneObject.Add<Image>(image => (image.Color, image.Corners) = (new Color(0, 0, 1), Theme.PanelCorners));
+        var screen = new SceneObject("Film", rect).Add<TextureImage>();
+        (screen.Texture, screen.Rect.AnchoredPosition) = (film, new Vector2(0, 50));
+        var label = new SceneObject("Title", rect).Add<Label>();
+        (label.Text, label.Size, label.Align, label.Rect.AnchoredPosition, label.Rect.SizeDelta) = ("تابلوی اعلان Kovra", 32, TextAlign.Center, new Vector2(0, -80), new Vector2(380, 60));
+
+        studio.Shoot();
+        var picture = studio.Shoot("canvas in the world");
+        Assert.True(picture.ColorAt(320, 180 - 52) is { R: > 0.95f, B: < 0.05f }, $"The film is {picture.ColorAt(320, 128)}.");
+        Assert.True(picture.ColorAt(200, 180) is { R: < 0.05f, B: > 0.95f }, $"The board is {picture.ColorAt(200, 180)}.");
+    }
+}
