@@ -38,6 +38,19 @@ public sealed class Mesh : Asset
     /// <summary>Grows with each change, so that copies elsewhere know when they are old.</summary>
     public int Version { get; private set; }
 
+    /// <summary>For each bone the box around the vertices that hang on it, in the space of that bone; null without any.</summary>
+    internal Bounds?[] BoneBounds
+    {
+        get
+        {
+            if (_boneBoundsVersion == Version) return field;
+            _boneBoundsVersion = Version;
+            return field = MeasureBones();
+        }
+    } = [];
+
+    private int _boneBoundsVersion = -1;
+
     public void MarkChanged() => Version++;
 
     /// <summary>-1 when the mesh has no shape of exactly this name.</summary>
@@ -70,5 +83,26 @@ public sealed class Mesh : Asset
             }
         for (var i = 0; i < normals.Length; i++) normals[i] = normals[i].LengthSquared() > 0 ? Vector3.Normalize(normals[i]) : Vector3.UnitY;
         Normals = normals;
+    }
+
+    private Bounds?[] MeasureBones()
+    {
+        var bounds = new Bounds?[BindPoses.Length];
+        for (var i = 0; i < BoneWeights.Length; i++)
+        {
+            var (bone0, bone1, bone2, bone3, weights) = BoneWeights[i];
+            Include(bone0, weights.X);
+            Include(bone1, weights.Y);
+            Include(bone2, weights.Z);
+            Include(bone3, weights.W);
+
+            void Include(int bone, float weight)
+            {
+                if (weight <= 0 || bone >= bounds.Length) return;
+                var place = Vector3.Transform(Positions[i], BindPoses[bone]);
+                bounds[bone] = bounds[bone]?.Including(place) ?? new Bounds(place, default);
+            }
+        }
+        return bounds;
     }
 }

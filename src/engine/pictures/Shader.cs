@@ -21,7 +21,7 @@ public enum Culling { Back, Front, None }
 public sealed class Shader
 {
     /// <summary>Any shader can have them; they decide how a material is drawn, and with what.</summary>
-    public const string CutOutKeyword = "_ALPHATEST_ON", BlendKeyword = "_ALPHABLEND_ON";
+    public const string CutOutKeyword = "_ALPHATEST_ON", BlendKeyword = "_ALPHABLEND_ON", DoubleSidedKeyword = "_DOUBLE_SIDED";
 
     public const int CutOutQueue = 2450, BlendedQueue = 3000;
 

@@ -95,7 +95,7 @@ internal sealed class GpuMaterial : GpuCopy
         var cutOut = _material.HasKeyword(Shader.CutOutKeyword);
         Blending = blended && _shader.Blending == Blending.None ? Blending.Alpha : _shader.Blending;
         Queue = _material.RenderQueue >= 0 ? _material.RenderQueue : blended ? Math.Max(_shader.Queue, Shader.BlendedQueue) : cutOut ? Math.Max(_shader.Queue, Shader.CutOutQueue) : _shader.Queue;
-        Culling = _shader.Culling;
+        Culling = _material.HasKeyword(Shader.DoubleSidedKeyword) ? Culling.None : _shader.Culling;
         TestsDepth = _shader.TestsDepth;
         CastsShadows = _shader.CastsShadows && Blending == Blending.None;
         HasPlainShadow = !cutOut && !_shader.Text.Contains("#ifdef VERTEX");

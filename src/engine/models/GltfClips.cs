@@ -1,0 +1,82 @@
+using System.Numerics;
+using System.Text.Json.Nodes;
+using Gltf = SharpGLTF.Schema2;
+
+namespace Kovra.Engine;
+
+/// <summary>The movements in a glTF file.</summary>
+internal static class GltfClips
+{
+    private const float CurveStep = 1 / 30f; // Curved ways become straight pieces of this length.
+
+    /// <param name="pathOf">Null for what is not part of the scene.</param>
+    public static AnimationClip[] Read(Gltf.ModelRoot source, Func<Gltf.Node, string?> pathOf)
+    {
+        var clips = source.LogicalAnimations.Select(animation => (animation.Name, Tracks: ReadTracks(animation, pathOf).ToArray())).ToArray();
+        var moving = clips.SelectMany(clip => clip.Tracks).Where(entry => !entry.AtRest).Select(entry => (entry.Track.Target, entry.Track.Moves)).ToHashSet();
+        // Tools write down every bone's place and size, although people only turn theirs. Left in, they would press the
+        // measures of this skeleton on others.
+        return [.. clips.Select((clip, i) => new AnimationClip(clip.Name ?? $"Clip {i}",
+            [.. clip.Tracks.Where(entry => moving.Contains((entry.Track.Target, entry.Track.Moves))).Select(entry => entry.Track)])
+            {
+                Length = clip.Tracks.Max(entry => entry.Track.Length),
+            })];
+    }
+
+    private static IEnumerable<(AnimationTrack Track, bool AtRest)> ReadTracks(Gltf.Animation animation, Func<Gltf.Node, string?> pathOf)
+    {
+        foreach (var channel in animation.Channels)
+        {
+            if (channel.TargetNode is not { } node || pathOf(node) is not { } path) continue;
+            var rest = node.LocalTransform.GetDecomposed();
+            switch (channel.TargetNodePath)
+            {
+                case Gltf.PropertyPath.translation:
+                    yield return Make(path, Moves.Position, KeysOf(channel.GetTranslationSampler()), place => new Vector4(Mirror.Point(place), 0), rest.Translation);
+                    break;
+                case Gltf.PropertyPath.scale:
+                    yield return Make(path, Moves.Scale, KeysOf(channel.GetScaleSampler()), scale => new Vector4(scale, 0), rest.Scale);
+                    break;
+                case Gltf.PropertyPath.rotation:
+                    yield return Make(path, Moves.Rotation, KeysOf(channel.GetRotationSampler()), turn => Mirror.Turn(turn).AsVector4(), null);
+                    break;
+                case Gltf.PropertyPath.weights:
+                    var keys = KeysOf(channel.GetMorphSampler());
+                    var names = GltfMeshes.ShapeNamesOf(node.Mesh);
+                    for (var i = 0; i < names.Length; i++)
+                        yield return (new AnimationTrack(path, Moves.BlendShape, [.. keys.Select(key => key.Time)], [.. keys.Select(key => new Vector4(key.Value[i] * 100, 0, 0, 0))], names[i]), false);
+                    break;
+            }
+        }
+    }
+
+    private static (AnimationTrack, bool) Make<T>(string path, Moves moves, List<(float Time, T Value)> keys, Func<T, Vector4> convert, T? rest) where T : struct, IEquatable<T> =>
+        (new AnimationTrack(path, moves, [.. keys.Select(key => key.Time)], [.. keys.Select(key => convert(key.Value))]), rest is { } still && keys.TrueForAll(key => key.Value.Equals(still)));
+
+    /// <summary>Straight from key to key. Where a value jumps, two keys have the same time.</summary>
+    private static List<(float Time, T Value)> KeysOf<T>(Gltf.IAnimationSampler<T> sampler)
+    {
+        if (sampler.InterpolationMode == Gltf.AnimationInterpolationMode.CUBICSPLINE) return Straighten(sampler);
+        var keys = new List<(float Time, T Value)>();
+        foreach (var (time, value) in sampler.GetLinearKeys())
+        {
+            if (sampler.InterpolationMode == Gltf.AnimationInterpolationMode.STEP && keys.Count > 0) keys.Add((time, keys[^1].Value));
+            keys.Add((time, value));
+        }
+        return keys;
+    }
+
+    private static List<(float Time, T Value)> Straighten<T>(Gltf.IAnimationSampler<T> sampler)
+    {
+        var times = sampler.GetCubicKeys().Select(key => key.Item1).ToArray();
+        var curve = sampler.CreateCurveSampler(isolateMemory: true);
+        var keys = new List<(float Time, T Value)>();
+        for (var i = 0; i < times.Length; i++)
+        {
+            keys.Add((times[i], curve.GetPoint(times[i])));
+            if (i + 1 == times.Length) break;
+            for (var time = times[i] + CurveStep; time < times[i + 1]; time += CurveStep) keys.Add((time, curve.GetPoint(time)));
+        }
+        return keys;
+    }
+}
