@@ -48,9 +48,10 @@ public static class Log
     private static void Write(LogLevel level, string text)
     {
         text = MakeVisible(text);
-        var line = $"{DateTime.Now:HH:mm:ss.fff} {level switch { LogLevel.Error => "ERROR ", LogLevel.Warning => "warn  ", _ => "" }}{text}";
+        var now = DateTime.Now;
+        var line = $"{now:HH:mm:ss.fff} {level switch { LogLevel.Error => "ERROR ", LogLevel.Warning => "warn  ", _ => "" }}{text}";
         Console.Add(line);
-        _file?.Add(line);
+        _file?.Add($"{now:yyyy-MM-dd} {line}");
         Written?.Invoke(level, text);
     }
 

@@ -57,6 +57,13 @@ public sealed class Pilot
         for (var i = 0; i < count; i++) await Task.Yield();
     }
 
+    /// <summary>Lets game time pass, or real time while the game stands still.</summary>
+    public async Task Seconds(float seconds)
+    {
+        var clock = World.Clock;
+        for (var passed = 0f; passed < seconds; passed += clock.Scale == 0 ? clock.UnscaledDelta : clock.Delta) await Frames(1);
+    }
+
     /// <summary>Works until the input ends; then the program does too, so that nobody leaves one behind.</summary>
     public async Task Serve()
     {

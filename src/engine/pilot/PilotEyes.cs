@@ -9,14 +9,15 @@ internal sealed class PilotEyes
 {
     private const int MostLogLines = 5000;
 
+    private readonly Pilot _pilot;
     private readonly World _world;
     private readonly Lock _gate = new();
     private readonly List<LogLine> _log = [];
     private int _forgotten;
 
-    private PilotEyes(World world)
+    private PilotEyes(Pilot pilot)
     {
-        _world = world;
+        (_pilot, _world) = (pilot, pilot.World);
         Log.Written += Remember;
     }
 
@@ -34,7 +35,7 @@ internal sealed class PilotEyes
 
     public static void AddTo(Pilot pilot)
     {
-        var eyes = new PilotEyes(pilot.World);
+        var eyes = new PilotEyes(pilot);
         pilot.Add<Branch>("tree", branch => Task.FromResult<object?>(eyes.ShowTree(branch)));
         pilot.Add<Question>("read", question => Task.FromResult(Read(question.Object, question.Component, question.Member)));
         pilot.Add<Since>("log", since => Task.FromResult<object?>(eyes.ShowLog(since)));
@@ -63,8 +64,7 @@ internal sealed class PilotEyes
     {
         if (wish.Object == null)
         {
-            var end = _world.Clock.Now + wish.Seconds;
-            while (_world.Clock.Now < end) await Pilot.Frames(1);
+            await _pilot.Seconds(wish.Seconds);
             return null;
         }
         var patience = _world.Clock.UnscaledNow + wish.AtMost;

@@ -5,10 +5,11 @@ namespace Kovra.Engine;
 /// <summary>Keys, mouse and fingers. All of it goes through the input of the world, as what comes from a window does.</summary>
 internal sealed class PilotHands
 {
-    private readonly World _world;
+    private readonly Pilot _pilot;
+    private readonly InputState _input;
     private Vector2 _mouse;
 
-    private PilotHands(World world) => _world = world;
+    private PilotHands(Pilot pilot) => (_pilot, _input) = (pilot, pilot.World.Input);
 
     private sealed record KeyName(string Key, float Seconds = 0);
     private sealed record Words(string Text);
@@ -21,7 +22,7 @@ internal sealed class PilotHands
 
     public static void AddTo(Pilot pilot)
     {
-        var hands = new PilotHands(pilot.World);
+        var hands = new PilotHands(pilot);
         pilot.Add<KeyName>("press", name => hands.MoveKey(name.Key, true));
         pilot.Add<KeyName>("release", name => hands.MoveKey(name.Key, false));
         pilot.Add<KeyName>("tap", hands.Tap);
@@ -37,24 +38,23 @@ internal sealed class PilotHands
 
     private async Task<object?> MoveKey(string key, bool down)
     {
-        _world.Input.FeedKey(FindKey(key), down);
+        _input.FeedKey(FindKey(key), down);
         await Pilot.Frames(2);
         return null;
     }
 
-    /// <summary>Presses the key, holds it for some game time, and lets it go.</summary>
+    /// <summary>Presses the key, holds it for some time, and lets it go.</summary>
     private async Task<object?> Tap(KeyName name)
     {
-        _world.Input.FeedKey(FindKey(name.Key), true);
-        var end = _world.Clock.Now + name.Seconds;
-        do await Pilot.Frames(1);
-        while (_world.Clock.Now < end);
+        _input.FeedKey(FindKey(name.Key), true);
+        await Pilot.Frames(1);
+        await _pilot.Seconds(name.Seconds);
         return await MoveKey(name.Key, false);
     }
 
     private async Task<object?> Type(Words words)
     {
-        _world.Input.FeedText(words.Text);
+        _input.FeedText(words.Text);
         await Pilot.Frames(2);
         return null;
     }
@@ -69,7 +69,7 @@ internal sealed class PilotHands
     private async Task<object?> Click(MousePress press)
     {
         await MoveButton(press, true);
-        _world.Input.FeedMouseButton(press.Button, false);
+        _input.FeedMouseButton(press.Button, false);
         await Pilot.Frames(2);
         return null;
     }
@@ -78,7 +78,7 @@ internal sealed class PilotHands
     private async Task<object?> MoveButton(MousePress press, bool down)
     {
         if (press is not { Object: null, X: null, Y: null }) await Point(press);
-        _world.Input.FeedMouseButton(press.Button, down);
+        _input.FeedMouseButton(press.Button, down);
         await Pilot.Frames(2);
         return null;
     }
@@ -86,14 +86,14 @@ internal sealed class PilotHands
     /// <summary>Movement alone, as with a locked cursor.</summary>
     private async Task<object?> Look(Turn turn)
     {
-        _world.Input.FeedMouse(_mouse, new Vector2(turn.X, turn.Y));
+        _input.FeedMouse(_mouse, new Vector2(turn.X, turn.Y));
         await Pilot.Frames(2);
         return null;
     }
 
     private async Task<object?> Scroll(Turn notches)
     {
-        _world.Input.FeedWheel(new Vector2(notches.X, notches.Y));
+        _input.FeedWheel(new Vector2(notches.X, notches.Y));
         await Pilot.Frames(2);
         return null;
     }
@@ -102,17 +102,17 @@ internal sealed class PilotHands
     private async Task<object?> Touch(FingerMove move)
     {
         var point = Find(move);
-        _world.Input.FeedTouch(move.Finger, point, move.Phase ?? TouchPhase.Began);
+        _input.FeedTouch(move.Finger, point, move.Phase ?? TouchPhase.Began);
         await Pilot.Frames(2);
         if (move.Phase != null) return null;
-        _world.Input.FeedTouch(move.Finger, point, TouchPhase.Ended);
+        _input.FeedTouch(move.Finger, point, TouchPhase.Ended);
         await Pilot.Frames(2);
         return null;
     }
 
     private void MoveMouse(Vector2 point)
     {
-        _world.Input.FeedMouse(point, point - _mouse);
+        _input.FeedMouse(point, point - _mouse);
         _mouse = point;
     }
 

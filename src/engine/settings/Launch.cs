@@ -30,7 +30,7 @@ public static class Launch
 
         using var interrupt = EndOn(PosixSignal.SIGINT, world);
         using var terminate = EndOn(PosixSignal.SIGTERM, world);
-        if (answers != null) _ = new Pilot(world, Console.In, answers).Serve();
+        if (answers != null) _ = new Pilot(world, new StreamReader(Console.OpenStandardInput(), Encoding.UTF8), answers).Serve();
         begin(world);
         world.Pace.Run();
         return world.Pace.ExitCode;

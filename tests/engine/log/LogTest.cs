@@ -1,4 +1,3 @@
-using System.Diagnostics;
 using Kovra.Engine;
 
 namespace Kovra.Tests;
@@ -32,23 +31,24 @@ public sealed class LogTest
     {
         var disk = new HangingDisk();
         var output = new LogOutput("test", disk);
-        var watch = Stopwatch.StartNew();
+        output.Add("first");
+        disk.Asked.Wait();
         for (var i = 0; i < 15_000; i++) output.Add("line");
-        Assert.InRange(watch.ElapsedMilliseconds, 0, 1000);
         disk.GoOn.Set();
         output.Flush();
-        // The first line may have been on its way already when the rest came.
-        Assert.Contains("further lines came too fast", disk.Lines[^1]);
-        Assert.InRange(disk.Lines.Count, 10_001, 15_000);
+        Assert.Equal(10_002, disk.Lines.Count);
+        Assert.Equal("5000 further lines came too fast to be written.", disk.Lines[^1]);
     }
 
     private sealed class HangingDisk : ILogLines
     {
+        public ManualResetEventSlim Asked { get; } = new();
         public ManualResetEventSlim GoOn { get; } = new();
         public List<string> Lines { get; } = [];
 
         public void Write(string line)
         {
+            Asked.Set();
             GoOn.Wait();
             Lines.Add(line);
         }
