@@ -132,7 +132,15 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
     /// <summary>Cameras draw straight into the window, unless their picture has to be worked on first.</summary>
     private void BeginScreen()
     {
-        _picture = null;
+        var quality = _screen.Quality;
+        var (width, height) = (Math.Max(1, (int)(_screen.Width * quality.RenderScale)), Math.Max(1, (int)(_screen.Height * quality.RenderScale)));
+        var isPlain = quality is { RenderScale: 1, AntiAliasing: 0 } && !_cameras.Exists(static camera => camera.KeepsDepth);
+        if (_picture != null && (isPlain || (_picture.Width, _picture.Height, _picture.Samples) != (width, height, quality.AntiAliasing)))
+        {
+            _picture.Dispose();
+            _picture = null;
+        }
+        if (!isPlain) _picture ??= new Framebuffer(_gpu, width, height, quality.AntiAliasing);
         Bind(_picture);
         _gl.Disable(EnableCap.ScissorTest);
         _gl.ClearColor(0, 0, 0, 1);

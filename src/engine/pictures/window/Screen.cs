@@ -32,6 +32,8 @@ public sealed class Screen
     public bool CursorLocked { get; set; }
     public bool CursorVisible { get; set; } = true;
 
+    public DrawingQuality Quality { get; } = new();
+
     public DrawingStatistics Statistics { get; internal set; }
 
     public void Resize(int width, int height) =>

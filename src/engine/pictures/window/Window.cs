@@ -22,7 +22,7 @@ public sealed unsafe class Window : IDisposable
     // What the system has been told so far; see Follow.
     private (int Width, int Height) _size;
     private string _title;
-    private bool _fullScreen, _cursorLocked, _minimized;
+    private bool _fullScreen, _cursorLocked, _minimized, _isClosed;
     private bool _cursorVisible = true;
     private bool? _vSync;
     private TextEntry? _textEntry;
@@ -95,6 +95,8 @@ public sealed unsafe class Window : IDisposable
 
     public void Dispose()
     {
+        if (_isClosed) return;
+        _isClosed = true;
         _world.Pace.FrameBegins -= TakeInput;
         _world.Pace.FrameEnds -= Show;
         _painter.Dispose();

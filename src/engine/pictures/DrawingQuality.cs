@@ -1,0 +1,19 @@
+namespace Kovra.Engine;
+
+/// <summary>How much work the pictures may cost. Applies from the next frame on.</summary>
+public sealed class DrawingQuality
+{
+    /// <summary>0 low, 1 medium, 2 best: the fineness of shadows and of things that are far away.</summary>
+    public int Level { get; set => field = Math.Clamp(value, 0, 2); } = 2;
+
+    /// <summary>Samples for each pixel of the screen: 0, 2 or 4.</summary>
+    public int AntiAliasing { get; set => field = value switch { < 2 => 0, < 4 => 2, _ => 4 }; } = 4;
+
+    /// <summary>The scene is drawn smaller by this factor and stretched to the window; the interface stays sharp.</summary>
+    public float RenderScale { get; set => field = Math.Clamp(value, 0.25f, 2); } = 1;
+
+    /// <summary>Pixels by which the outline of a simplified shape may be off.</summary>
+    internal float Tolerance => Level switch { 0 => 2.5f, 1 => 1.5f, _ => 0.8f };
+
+    internal int ShadowSize => Level == 0 ? 1024 : 2048;
+}
