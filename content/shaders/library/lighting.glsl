@@ -70,7 +70,7 @@ vec3 lit(Surface s) {
     vec3 mirror = mix(vec3(0.04), s.color, s.metallic);
     float grazing = pow(1.0 - max(-dot(s.normal, view), 0.0), 5.0);
     mirror += (max(vec3(1.0 - s.roughness), mirror) - mirror) * grazing;
-    vec3 reflection = textureLod(skyPicture, reflect(view, s.normal), s.roughness * 5.0).rgb;
+    vec3 reflection = textureLod(skyPicture, reflect(view, s.normal), s.roughness * 5.0).rgb * air.w;
     vec3 around = fromSky(s.normal) * s.color * (1.0 - s.metallic) + reflection * mirror;
     return light + around * s.occlusion + s.glow;
 }

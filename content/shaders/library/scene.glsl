@@ -11,7 +11,7 @@ layout(std140) uniform Scene {
     vec4 sunColor;
     vec4 skyLight[9];      // light from all around, by direction: see fromSky
     vec4 fog;              // rgb, w: share lost on each metre
-    vec4 air;              // x: exposure, y: 1 where the fog takes the colour of the sky, z: number of lamps
+    vec4 air;              // x: exposure, y: 1 where the fog takes the colour of the sky, z: number of lamps, w: strength of the sky's light
     vec4 lamps[96];        // three for each: place and range; colour; direction and the cosine of half the cone
 };
 

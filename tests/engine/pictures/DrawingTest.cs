@@ -5,21 +5,140 @@ namespace Kovra.Tests;
 
 public class DrawingTest
 {
-    private static readonly Color Red = new(0.8f, 0.2f, 0.1f);
+    private static readonly Color Red = new(0.8f, 0.2f, 0.1f), Green = new(0.1f, 0.7f, 0.3f), Blue = new(0.1f, 0.2f, 0.9f);
 
     [Fact] public void An_unlit_thing_shows_its_own_colour_where_it_stands()
     {
         using var studio = new Studio();
         studio.Add(SimpleMesh.Box(), Studio.Plain(Red), new Vector3(1, 0, 5));
-        var picture = studio.Shoot("unlit box");
-        AssertColor(Red, picture, 95, 45);
-        AssertColor(Color.Black, picture, 65, 45);
+        var picture = studio.Shoot();
+        Studio.Same(Red, picture, 96, 45);
+        Studio.Same(Color.Black, picture, 80, 45);
+        Studio.Same(Color.Black, picture, 96, 30);
     }
 
-    private static void AssertColor(Color expected, Picture picture, int x, int y, float tolerance = 0.02f)
+    [Fact] public void Each_camera_sees_its_layers_and_the_higher_order_lies_on_top()
     {
-        var found = picture.ColorAt(x, y);
-        var apart = Vector4.Abs(found.ToVector() - expected.ToVector());
-        Assert.True(MathF.Max(apart.X, MathF.Max(apart.Y, apart.Z)) <= tolerance, $"At ({x}, {y}) there is {found}, not {expected}.");
+        using var studio = new Studio();
+        studio.Add(SimpleMesh.Box(), Studio.Plain(Red), new Vector3(-1, 0, 5)).SceneObject.Layer = 8;
+        studio.Add(SimpleMesh.Box(), Studio.Plain(Green), new Vector3(1, 0, 5)).SceneObject.Layer = 9;
+        studio.Camera.LayerMask = 1 << 9;
+        Studio.Same(Color.Black, studio.Shoot(), 64, 45);
+
+        var second = new SceneObject("Second").Add<Camera>();
+        (second.Orthographic, second.OrthographicHalfHeight, second.Order, second.LayerMask) = (true, 90 / 32f, 1, 1 << 8);
+        second.Background = CameraBackground.Keep;
+        var both = studio.Shoot();
+        Studio.Same(Red, both, 64, 45);
+        Studio.Same(Green, both, 96, 45);
+    }
+
+    [Fact] public void See_through_things_cover_each_other_by_distance_unless_an_order_is_given()
+    {
+        using var studio = new Studio();
+        Material Glass(Color color) => new Material(Shaders.Sprite).SetColor(Material.MainColor, color.WithAlpha(0.5f));
+        var near = studio.Add(SimpleMesh.Wall(2, 2), Glass(Red), new Vector3(0, 0, 4));
+        var far = studio.Add(SimpleMesh.Wall(2, 2), Glass(Blue), new Vector3(0, 0, 6));
+        studio.Add(SimpleMesh.Wall(4, 4), Studio.Plain(Green), new Vector3(0, 0, 8));
+        Studio.Same(Color.Lerp(Color.Lerp(Green, Blue, 0.5f), Red, 0.5f), studio.Shoot(), 80, 45);
+
+        (near.SortingOrder, far.SortingOrder) = (0, 1);
+        Studio.Same(Color.Lerp(Color.Lerp(Green, Red, 0.5f), Blue, 0.5f), studio.Shoot(), 80, 45);
+    }
+
+    [Fact] public void Something_always_on_top_shows_through_a_wall()
+    {
+        using var studio = new Studio();
+        studio.Add(SimpleMesh.Wall(4, 4), Studio.Plain(Green), new Vector3(0, 0, 3));
+        studio.Add(SimpleMesh.Wall(1, 1), new Material("Custom/AlwaysOnTop").SetColor(Material.MainColor, Red), new Vector3(0, 0, 6));
+        Studio.Same(Red, studio.Shoot(), 80, 45);
+    }
+
+    [Fact] public void Only_front_faces_are_drawn_also_when_a_thing_is_mirrored()
+    {
+        using var studio = new Studio();
+        var wall = studio.Add(SimpleMesh.Wall(2, 2), Studio.Plain(Red), new Vector3(0, 0, 5));
+        Studio.Same(Red, studio.Shoot(), 80, 45);
+        wall.Transform.LocalScale = new Vector3(-1, 1, 1);
+        Studio.Same(Red, studio.Shoot(), 80, 45);
+        wall.Transform.LocalAngles = new Vector3(0, 180, 0);
+        Studio.Same(Color.Black, studio.Shoot(), 80, 45);
+    }
+
+    [Fact] public void A_picture_stands_upright_and_a_changed_part_of_it_is_shown()
+    {
+        using var studio = new Studio();
+        var picture = new Picture(2, 2, [255, 0, 0, 255, 0, 255, 0, 255, 0, 0, 255, 255, 255, 255, 255, 255]) { Filter = TextureFilter.Sharp };
+        studio.Add(SimpleMesh.Wall(2, 2), new Material(Shaders.Unlit).SetTexture(Material.MainTexture, picture), new Vector3(0, 0, 5));
+        var shown = studio.Shoot();
+        Studio.Same(new Color(1, 0, 0), shown, 72, 37);
+        Studio.Same(new Color(0, 1, 0), shown, 88, 37);
+        Studio.Same(new Color(0, 0, 1), shown, 72, 53);
+
+        picture.Pixels.AsSpan(0, 4).Fill(0);
+        picture.Pixels[8] = 255;
+        picture.MarkChanged(new PixelArea(0, 1, 1, 1));
+        shown = studio.Shoot();
+        Studio.Same(new Color(1, 0, 0), shown, 72, 37);
+        Studio.Same(new Color(1, 0, 1), shown, 72, 53);
+    }
+
+    [Fact] public void Values_of_one_renderer_leave_the_shared_material_alone()
+    {
+        using var studio = new Studio();
+        var shared = Studio.Plain(Green);
+        studio.Add(SimpleMesh.Box(), shared, new Vector3(-1, 0, 5)).Overrides = new MaterialValues().SetColor(Material.MainColor, Red);
+        studio.Add(SimpleMesh.Box(), shared, new Vector3(1, 0, 5));
+        var picture = studio.Shoot();
+        Studio.Same(Red, picture, 64, 45);
+        Studio.Same(Green, picture, 96, 45);
+    }
+
+    [Fact] public void Things_of_one_mesh_and_material_take_one_call()
+    {
+        using var studio = new Studio();
+        var (mesh, material) = (SimpleMesh.Box(0.2f), Studio.Plain(Red));
+        for (var i = 0; i < 50; i++) studio.Add(mesh, material, new Vector3(i % 10 * 0.5f - 2.5f, i / 10 * 0.5f - 1, 5));
+        studio.Shoot();
+        Assert.Equal(new DrawingStatistics(1, 50 * 12, 50), Engine.Screen.Current.Statistics);
+    }
+
+    [Fact] public void A_camera_draws_into_a_texture_that_others_show()
+    {
+        using var studio = new Studio();
+        studio.Add(SimpleMesh.Box(), Studio.Plain(Red), new Vector3(50, 1, 5));
+        var texture = new RenderTexture(64, 64) { AntiAliasing = 4 };
+        var other = new SceneObject("Other").Add<Camera>();
+        other.Transform.Position = new Vector3(50, 0, 0);
+        (other.Orthographic, other.OrthographicHalfHeight, other.Target) = (true, 2, texture);
+        (other.Background, other.BackgroundColor) = (CameraBackground.Color, Blue);
+        studio.Add(SimpleMesh.Wall(4, 4), new Material(Shaders.Unlit).SetTexture(Material.MainTexture, texture), new Vector3(0, 0, 5));
+
+        var shown = studio.Shoot();
+        Studio.Same(Red, shown, 80, 29);
+        Studio.Same(Blue, shown, 80, 61);
+        var read = texture.Read()!;
+        Studio.Same(Red, read, 32, 16);
+        Studio.Same(Blue, read, 32, 48);
+
+        other.Enabled = false;
+        texture.Fill(Green);
+        studio.Shoot();
+        Studio.Same(Green, texture.Read()!, 32, 16);
+        other.Draw();
+        Studio.Same(Red, texture.Read()!, 32, 16);
+    }
+
+    [Fact] public void Broken_things_are_named_in_the_log_and_seen()
+    {
+        using var studio = new Studio();
+        studio.Add(SimpleMesh.Box(), new Material("No/Such") { Name = "Lost" }, new Vector3(0, 0, 5));
+        var torn = SimpleMesh.Box();
+        torn.Triangles = [[0, 1, 999]];
+        studio.Add(torn, Studio.Plain(Red), new Vector3(2, 0, 5));
+        studio.ExpectError("No/Such");
+        studio.ExpectError("vertex 999 of 24");
+        var seen = studio.Shoot().ColorAt(80, 45);
+        Assert.True(seen.R > seen.G * 1.5f, $"The error material shows as {seen}.");
     }
 }

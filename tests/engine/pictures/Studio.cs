@@ -3,22 +3,31 @@ using Kovra.Engine;
 
 namespace Kovra.Tests;
 
-/// <summary>A world that is drawn without a screen, with a camera at the origin that looks along z.</summary>
+/// <summary>
+/// A world that is drawn without a screen. Its camera stands at the origin, looks along z and sees everything in
+/// parallel, 10 metres across: each metre is 16 pixels, and (80, 45) is the middle.
+/// </summary>
 internal sealed class Studio : IDisposable
 {
     private readonly List<string> _errors = [];
+    private readonly List<string> _expected = [];
 
     public Studio(int width = 160, int height = 90)
     {
         World = new World(new LaunchSettings { Display = DisplayKind.Offscreen, WindowSize = new PixelSize(width, height) });
         Log.Written += Note;
         Window = Window.Open(World, out var trouble) ?? throw new InvalidOperationException(trouble);
-        Camera = new SceneObject("Camera").Add<Camera>(camera => (camera.Background, camera.BackgroundColor) = (CameraBackground.Color, Color.Black));
+        Engine.Screen.Current.Quality.AntiAliasing = 0;
+        Camera = new SceneObject("Camera").Add<Camera>();
+        (Camera.Orthographic, Camera.OrthographicHalfHeight) = (true, height / 32f);
+        (Camera.Background, Camera.BackgroundColor) = (CameraBackground.Color, Color.Black);
     }
 
     public World World { get; }
     public Window Window { get; }
     public Camera Camera { get; }
+
+    public void ExpectError(string part) => _expected.Add(part);
 
     /// <summary>Draws a frame and gives back what is on the screen.</summary>
     public Picture Shoot(string? keepAs = null)
@@ -42,10 +51,19 @@ internal sealed class Studio : IDisposable
 
     public static Material Plain(Color color) => new Material(Shaders.Unlit).SetColor(Material.MainColor, color);
 
+    public static void Same(Color expected, Picture picture, int x, int y, float tolerance = 0.015f)
+    {
+        var found = picture.ColorAt(x, y);
+        var apart = Vector4.Abs(found.ToVector() - expected.ToVector());
+        Assert.True(MathF.Max(apart.X, MathF.Max(apart.Y, apart.Z)) <= tolerance, $"At ({x}, {y}) there is {found}, not {expected}.");
+    }
+
     public void Dispose()
     {
         World.Dispose();
         Log.Written -= Note;
+        foreach (var part in _expected)
+            Assert.True(_errors.RemoveAll(error => error.Contains(part)) > 0, $"The expected error never came: {part}");
         Assert.Empty(_errors);
     }
 

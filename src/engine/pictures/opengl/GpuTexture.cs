@@ -32,7 +32,6 @@ internal sealed unsafe class GpuTexture : GpuCopy
     public static GpuTexture Of(Gpu gpu, Texture texture)
     {
         var copy = texture.DeviceCopy is GpuTexture known && known.Gpu == gpu ? known : Create(gpu, texture);
-        if (copy.LastUsed == gpu.Frame && texture is not Picture) return copy;
         copy.LastUsed = gpu.Frame;
         copy.Refresh(texture);
         return copy;

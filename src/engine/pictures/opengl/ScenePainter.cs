@@ -62,17 +62,12 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
 
     public void Copy(Texture source, RenderTexture target)
     {
-        Fill(target, Color.Clear);
+        var framebuffer = Clear(target, Color.Clear);
         _sheets.Draw(source, new Rect(0, 0, target.Width, target.Height), Color.White);
-        GpuTexture.Of(_gpu, target).Framebuffer!.Finish();
+        framebuffer.Finish();
     }
 
-    public void Fill(RenderTexture target, Color color)
-    {
-        GpuTexture.Of(_gpu, target).Framebuffer!.DrawInto();
-        _gl.ClearColor(color.R, color.G, color.B, color.A);
-        _gl.Clear(ClearBufferMask.ColorBufferBit);
-    }
+    public void Fill(RenderTexture target, Color color) => Clear(target, color).Finish();
 
     public Picture Read(RenderTexture texture)
     {
@@ -101,11 +96,21 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
         _gl.DeleteVertexArray(_noMesh);
     }
 
+    private Framebuffer Clear(RenderTexture target, Color color)
+    {
+        var framebuffer = GpuTexture.Of(_gpu, target).Framebuffer!;
+        framebuffer.DrawInto();
+        _gl.ClearColor(color.R, color.G, color.B, color.A);
+        _gl.Clear(ClearBufferMask.ColorBufferBit);
+        return framebuffer;
+    }
+
     private void DrawFrame()
     {
         _gpu.BeginFrame();
         _statistics = default;
         RefreshShaders();
+        _sheets.Refresh(_world);
         _cameras.Clear();
         foreach (var list in _world.Index.Of(typeof(Camera)))
             foreach (var component in list)
@@ -125,7 +130,7 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
         }
         if (!screenBegun) BeginScreen();
         FinishScreen();
-        _sheets.DrawOverlays(_world, ref _statistics);
+        _sheets.DrawOverlays(ref _statistics);
         _screen.Statistics = _statistics;
     }
 
@@ -182,7 +187,8 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
         _scene.Fog = (atmosphere?.FogColor.Linear ?? Color.Clear).ToVector() with { W = atmosphere?.FogDensity ?? 0 };
         _scene.Air.Y = atmosphere is { FogColor.A: > 0 } ? 0 : 1;
         CaptureSky(sky, atmosphere);
-        for (var i = 0; i < 9; i++) _scene.SkyLight[i] = _skyLight.Light[i] * (atmosphere?.SkyLight ?? 1);
+        _scene.Air.W = atmosphere?.SkyLight ?? 1;
+        for (var i = 0; i < 9; i++) _scene.SkyLight[i] = _skyLight.Light[i] * _scene.Air.W;
 
         var sun = _lights.Sun is { CastsShadows: true } ? _lights.Sun : null;
         if (sun != null) _shadow.Follow(camera, sun);

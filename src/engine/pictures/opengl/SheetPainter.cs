@@ -20,11 +20,16 @@ internal sealed class SheetPainter : IDisposable
         _noMesh = gpu.GL.GenVertexArray();
     }
 
-    /// <summary>Everything that lies over the window, the lowest first.</summary>
-    public void DrawOverlays(World world, ref DrawingStatistics statistics)
+    /// <summary>Brings the canvases up to date, those in the world among them, before cameras look at them.</summary>
+    public void Refresh(World world)
     {
         _canvases.Clear();
         Canvas.DrawAll(world, _canvases);
+    }
+
+    /// <summary>Everything that lies over the window, the lowest first.</summary>
+    public void DrawOverlays(ref DrawingStatistics statistics)
+    {
         foreach (var canvas in _canvases)
         {
             if (canvas.Picture is not { } picture || canvas.DrawnArea is not { IsEmpty: false } drawn) continue;
