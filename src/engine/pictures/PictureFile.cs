@@ -120,3 +120,18 @@ public static class PictureFile
         return data.ToArray();
     }
 }
+
+internal sealed class PictureLoader : AssetLoader<Picture>
+{
+    public override IReadOnlyList<string> Endings => [".png", ".jpg", ".jpeg", ".webp"];
+
+    protected override Picture StandIn => PictureFile.Checkerboard();
+
+    protected override Picture Load(AssetFile file)
+    {
+        if (!PictureFile.TryDecode(file.ReadBytes(), out var picture, out var trouble)) throw new InvalidDataException(trouble);
+        // Seen from near and far: the smaller copies keep it calm.
+        picture.Mipmaps = true;
+        return picture;
+    }
+}
