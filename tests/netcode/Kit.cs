@@ -20,13 +20,13 @@ public sealed class TestRoom : ISceneSource, IDisposable
     private readonly List<string> _expected = [];
 
     /// <param name="scene">What stands in the room's scene, on every peer.</param>
-    public TestRoom(int clients = 0, Action? scene = null, Action<SceneObject>? prepareManager = null)
+    public TestRoom(int clients = 0, Action? scene = null, Action<SceneObject>? prepareManager = null, bool asHost = false)
     {
         Log.Written += Note;
         Scene = scene;
         _prepareManager = prepareManager;
         Server = new Peer(this);
-        Server.Do(() => Server.Manager.StartServer());
+        Server.Do(asHost ? Server.Manager.StartHost : Server.Manager.StartServer);
         for (var i = 0; i < clients; i++) Join();
         if (clients > 0) Frames(5);
     }
