@@ -2,6 +2,7 @@ using System.Diagnostics;
 using System.Runtime.CompilerServices;
 using Kovra.Engine;
 using Kovra.Netcode;
+using Kovra.Tests.Transport;
 
 [assembly: Xunit.v3.Parallelization(Mode = Xunit.Sdk.ParallelMode.None)] // Worlds are stepped by hand, one at a time.
 
@@ -13,15 +14,18 @@ namespace Kovra.Tests.Netcode;
 /// </summary>
 public sealed class TestRoom : ISceneSource, IDisposable
 {
-    private readonly LocalNetwork _network = new();
+    private readonly LocalNetwork _inside = new();
+    private readonly TestNetwork? _network;
     private readonly Action<SceneObject>? _prepareManager;
     private readonly List<string> _log = [];
     private readonly List<string> _errors = [];
     private readonly List<string> _expected = [];
 
     /// <param name="scene">What stands in the room's scene, on every peer.</param>
-    public TestRoom(int clients = 0, Action? scene = null, Action<SceneObject>? prepareManager = null, bool asHost = false)
+    /// <param name="network">Carries real packets; without it, messages go straight from one to the other.</param>
+    public TestRoom(int clients = 0, Action? scene = null, Action<SceneObject>? prepareManager = null, bool asHost = false, TestNetwork? network = null)
     {
+        _network = network;
         Log.Written += Note;
         Scene = scene;
         _prepareManager = prepareManager;
@@ -50,6 +54,7 @@ public sealed class TestRoom : ISceneSource, IDisposable
     {
         for (var i = 0; i < count; i++)
         {
+            _network?.Step();
             Server.World.Step(0.02f);
             foreach (var client in Clients) client.World.Step(0.02f);
         }
@@ -78,8 +83,9 @@ public sealed class TestRoom : ISceneSource, IDisposable
         var place = new SceneObject("Manager");
         place.Add<TestManager>(manager =>
         {
-            manager.NewServerTransport = () => _network.Server;
-            manager.NewClientTransport = _network.NewClient;
+            manager.NewServerTransport = () => _network == null ? _inside.Server : new ServerTransport(_network.Open, _network);
+            manager.NewClientTransport = () => _network == null ? _inside.NewClient() : new ClientTransport(_network.Open, _network);
+            manager.NetworkAddress = "127.0.0.1"; // A name would be looked up in real time.
             manager.PlayerTemplate = Templates.Guest;
             manager.SpawnableTemplates = [Templates.Lamp];
         });

@@ -20,7 +20,7 @@ sealed class WeatherPort(IDatagramPort port, LinkWeather weather, TimeProvider t
             var packet = ArrayPool<byte>.Shared.Rent(size);
             packets[..size].CopyTo(packet);
             var wait = weather.Delay + weather.Jitter * random.NextDouble();
-            _onTheWay.Enqueue((to, packet, size), time.GetTimestamp() + (long)(wait.TotalSeconds * time.TimestampFrequency));
+            _onTheWay.Enqueue((to.Copy(), packet, size), time.GetTimestamp() + (long)(wait.TotalSeconds * time.TimestampFrequency));
         }
         Deliver();
     }
