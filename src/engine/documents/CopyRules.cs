@@ -23,6 +23,7 @@ internal static class CopyRules
 
     private static CopyRule Decide(Type type)
     {
+        if (TextValue.Knows(type)) return CopyRule.Share;
         if (type == typeof(SceneObject) || type.IsAssignableTo(typeof(Component))) return CopyRule.Follow;
         if (type.IsArray) return CopyRule.Array;
         if (type.IsValueType) return HoldsReferences(type) ? CopyRule.Fill : CopyRule.Share;

@@ -50,6 +50,11 @@ public sealed class Member
         else _setter!.Invoke(owner, value);
     }
 
+    /// <summary>For frequent use on one owner. A property needs no memory for it.</summary>
+    internal (Func<T> Get, Action<T> Set) Of<T>(object owner) => _info is PropertyInfo property
+        ? (property.GetMethod!.CreateDelegate<Func<T>>(owner), property.SetMethod!.CreateDelegate<Action<T>>(owner))
+        : (() => (T)Get(owner)!, value => Set(owner, value));
+
     public bool IsMarked<TAttribute>() where TAttribute : Attribute => Attribute.IsDefined(_info, typeof(TAttribute), inherit: true);
 
     public override string ToString() => $"{_info.DeclaringType!.Name}.{Name}";
