@@ -5,6 +5,7 @@ var subjects = new Dictionary<string, Action>
 {
     ["engine"] = SceneBench.Run,
     ["interface"] = CanvasBench.Run,
+    ["physics"] = PhysicsBench.Run,
     ["sound"] = MixingBench.Run,
 };
 if (args.Length > 0 && !subjects.ContainsKey(args[0]))

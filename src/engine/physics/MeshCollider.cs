@@ -29,7 +29,7 @@ public sealed class MeshCollider : Collider
     {
         if (!Mesh.Exists()) return null;
         var triangles = TriangleTree.Of(Mesh, stretch);
-        if (!Convex) return triangles.Count > 0 ? new MeshForm(this, triangles) : null;
-        return triangles.Hull is { } hull ? new ConvexForm(this, hull, default, Quaternion.Identity) : null;
+        if (triangles.Count == 0) return null;
+        return Convex ? new ConvexForm(this, triangles.Hull.Clone(), default, Quaternion.Identity) : new MeshForm(this, triangles);
     }
 }

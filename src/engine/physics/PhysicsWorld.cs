@@ -43,11 +43,7 @@ internal sealed class PhysicsWorld : IDisposable
             var collider = _noted[i];
             collider.IsNoted = false;
             if (collider.Physics == null) continue;
-            try
-            {
-                collider.Follow();
-                Simulation.Follow(collider);
-            }
+            try { collider.Follow(); }
             catch (Exception failure) { Log.Error($"{collider}: its shape cannot be used. {failure}"); }
             Changed(collider);
         }
@@ -59,6 +55,8 @@ internal sealed class PhysicsWorld : IDisposable
     private void Step()
     {
         Refresh();
+        foreach (var collider in _changed)
+            if (collider.Physics != null) Simulation.Follow(collider);
         Simulation.Step(_world.Clock.FixedDelta);
         Refresh();
         _touches.Search(_changed, Space);

@@ -188,4 +188,63 @@ public sealed class CharacterControllerTest : IDisposable
         Walk(person, new Vector3(4, 0, 0), 1);
         Near(new Vector3(2.7f, 0, 2), person.Transform.Position);
     }
+
+    [Fact]
+    public void Stairs_are_climbed_and_left_without_a_jolt()
+    {
+        Floor();
+        for (var step = 1; step <= 10; step++) Box(new Vector3(6.7f + step * 0.3f, step * 0.1f, 0), new Vector3(10, step * 0.2f, 4));
+        var person = Person(default, 0.35f);
+        var height = 0f;
+        for (var frame = 0; frame < 100; frame++)
+        {
+            Walk(person, new Vector3(4, 0, 0), 0.02f);
+            Assert.InRange(person.Transform.Position.Y - height, -0.001f, 0.13f);
+            Assert.True(person.IsGrounded);
+            Assert.Equal(4, person.Velocity.X, 0.01f);
+            height = person.Transform.Position.Y;
+        }
+        Assert.Equal(2, height, 0.01f);
+    }
+
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void There_is_no_way_into_or_through_anything(bool meshes)
+    {
+        var random = new Random(5);
+        float Between(float low, float high) => low + (high - low) * random.NextSingle();
+        void Solid(Vector3 center, Vector3 size, Vector3 angles = default)
+        {
+            if (!meshes) Box(center, size, angles);
+            else new SceneObject("Solid").Add<MeshCollider>(solid => solid.Mesh = BoxMesh(size)).Transform.SetPose(center, Rotation.FromAngles(angles));
+        }
+
+        Solid(new Vector3(0, -0.5f, 0), new Vector3(20, 1, 20));
+        foreach (var side in (float[])[-1, 1])
+        {
+            Solid(new Vector3(side * 6.5f, 5, 0), new Vector3(1, 10, 14));
+            Solid(new Vector3(0, 5, side * 6.5f), new Vector3(14, 10, 1));
+        }
+        for (var i = 0; i < 40; i++)
+            Solid(new Vector3(Between(-5, 5), Between(0, 2), Between(-5, 5)), new Vector3(Between(0.1f, 3), Between(0.1f, 2), Between(0.1f, 3)),
+                new Vector3(Between(0, 90), Between(0, 360), Between(0, 90)));
+
+        var people = Enumerable.Range(0, 8).Select(i => Person(new Vector3(i - 4, 6, Between(-5, 5)), 0.3f)).ToArray();
+        foreach (var person in people) person.SceneObject.Layer = 8;
+        var speeds = new Vector3[people.Length];
+        var found = new Collider[1];
+        for (var frame = 0; frame < 400; frame++)
+            for (var i = 0; i < people.Length; i++)
+            {
+                var fall = !people[i].IsGrounded ? speeds[i].Y - 0.4f : frame % 50 == 0 ? 8 : -2;
+                if (frame % 25 == 0) speeds[i] = Vector3.Transform(new Vector3(7.5f, 0, 0), Rotation.FromAngles(0, Between(0, 360), 0));
+                speeds[i].Y = fall;
+                people[i].Move(speeds[i] * 0.02f);
+                var feet = people[i].Transform.Position;
+                Assert.True(MathF.Abs(feet.X) < 6 && MathF.Abs(feet.Z) < 6 && feet.Y >= 0, $"Frame {frame}: outside, at {feet}.");
+                foreach (var height in (float[])[0.3f, 1, 1.7f])
+                    Assert.True(Physics.OverlapSphere(feet + new Vector3(0, height, 0), 0.29f, found, ~(1 << 8)) == 0, $"Frame {frame}: inside something, at {feet}.");
+            }
+    }
 }

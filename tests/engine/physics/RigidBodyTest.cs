@@ -193,6 +193,42 @@ public sealed class RigidBodyTest : IDisposable
         Assert.InRange(box.Transform.Position.X, 0.8f, 1.2f);
     }
 
+    [Theory]
+    [InlineData("switched off")]
+    [InlineData("made a trigger")]
+    [InlineData("lowered")]
+    [InlineData("destroyed")]
+    public void What_sleeps_on_something_falls_when_that_is_gone(string how)
+    {
+        var shelf = Box(new Vector3(0, -0.5f, 0), new Vector3(4, 1, 4));
+        var box = Falling(Box(new Vector3(0, 0.5f, 0), Vector3.One));
+        _test.Seconds(4);
+        Near(default, box.Velocity, 0.0001f);
+        if (how == "switched off") shelf.Enabled = false;
+        else if (how == "made a trigger") shelf.IsTrigger = true;
+        else if (how == "lowered") shelf.Transform.Position -= new Vector3(0, 5, 0);
+        else shelf.SceneObject.DestroyNow();
+        _test.Seconds(0.5f);
+        Assert.InRange(box.Transform.Position.Y, -1.2f, -0.5f);
+    }
+
+    [Fact]
+    public void Hollow_and_flat_meshes_fall_as_their_hull_and_may_be_shared()
+    {
+        var cube = BoxMesh(Vector3.One);
+        var sheet = new Mesh { Positions = [new(-1, 0, -1), new(-1, 0, 1), new(1, 0, 1), new(1, 0, -1)], Triangles = [[0, 1, 2, 0, 2, 3]] };
+        foreach (var (x, mesh, convex, height) in new[] { (0, cube, true, 1f), (3, cube, false, 1f), (6, sheet, true, 0.5f) })
+        {
+            var stand = new SceneObject("Stand").Add<MeshCollider>(collider => (collider.Mesh, collider.Convex) = (cube, true));
+            stand.Transform.Position = new Vector3(x, 0, 0);
+            var thing = new SceneObject("Thing").Add<MeshCollider>(collider => (collider.Mesh, collider.Convex) = (mesh, convex));
+            thing.Transform.Position = new Vector3(x, 1.5f, 0);
+            Falling(thing);
+            _test.Seconds(1);
+            Near(new Vector3(x, height, 0), thing.Transform.Position, 0.02f);
+        }
+    }
+
     [Fact]
     public void A_smooth_body_is_shown_between_the_steps()
     {

@@ -29,7 +29,6 @@ internal sealed class MeshSurface(MeshForm form, Jitter2.Dynamics.RigidBody body
         if (other.MotionType != MotionType.Dynamic) return false;
         var inMesh = form.ToMesh(new Placed(shape, other.Position, other.Orientation));
         var way = Vector3.Transform((Vector3)(other.Velocity - body.Velocity) * seconds, Quaternion.Conjugate(form.Rotation));
-        var middle = inMesh.Middle;
         var met = false;
         foreach (var index in form.Near(inMesh, way))
         {
@@ -37,16 +36,15 @@ internal sealed class MeshSurface(MeshForm form, Jitter2.Dynamics.RigidBody body
             var away = face.Normal;
             var approach = MathF.Max(0, -Vector3.Dot(way, away));
             var gap = Vector3.Dot(inMesh.Farthest(-away) - face.A, away);
-            if (gap > approach || Vector3.Dot(middle - face.A, away) < 0) continue;
+            if (gap > approach) continue;
 
             var isShallow = gap > -Shallow;
             JVector onFace, onShape, direction;
-            if (NarrowPhase.MprEpa(face, shape, inMesh.Rotation, inMesh.Position, out onFace, out onShape, out direction, out _))
-            {
-                if (isShallow) direction = away;
-            }
-            else if (gap <= 0 && isShallow || approach == 0
-                || !NarrowPhase.Sweep(face, shape, inMesh.Rotation, inMesh.Position, way, out onFace, out onShape, out direction, out var share) || share > 1) continue;
+            var overlaps = NarrowPhase.MprEpa(face, shape, inMesh.Rotation, inMesh.Position, out onFace, out onShape, out direction, out _);
+            if (!overlaps && (gap <= 0 && isShallow || approach == 0
+                || !NarrowPhase.Sweep(face, shape, inMesh.Rotation, inMesh.Position, way, out onFace, out onShape, out direction, out var share) || share > 1)) continue;
+            if (Vector3.Dot(direction, away) < -0.1f) continue; // From behind.
+            if (overlaps && isShallow) direction = away;
 
             met = true;
             point = form.ToWorld(onFace);

@@ -1,6 +1,5 @@
 using System.Numerics;
 using Jitter2.Collision.Shapes;
-using Jitter2.LinearMath;
 
 namespace Kovra.Engine;
 
@@ -12,9 +11,6 @@ internal static class Shapes
 {
     private const float Smallest = 0.001f, Largest = 1e6f;
 
-    // Beyond this a hull is drawn through samples of its surface, or each touch would look at every corner.
-    private const int MostHullCorners = 128;
-
     public static float Positive(float size) => MathF.Abs(size) is > Smallest and var length ? MathF.Min(length, Largest) : Smallest;
 
     public static Vector3 Positive(Vector3 size) => new(Positive(size.X), Positive(size.Y), Positive(size.Z));
@@ -25,13 +21,5 @@ internal static class Shapes
     {
         radius = Positive(radius);
         return new CapsuleShape(radius, Positive(MathF.Max(0, MathF.Abs(height) - 2 * radius)));
-    }
-
-    /// <summary>The hull around these corners, or null when there are none.</summary>
-    public static PointCloudShape? Hull(IEnumerable<Vector3> corners)
-    {
-        var points = corners.Where(corner => corner.IsFinite()).Distinct().Select(corner => (JVector)corner).ToArray();
-        if (points.Length == 0) return null;
-        return new PointCloudShape(points.Length <= MostHullCorners ? points : ShapeHelper.SampleHull(points).ToArray());
     }
 }

@@ -40,7 +40,7 @@ internal sealed class Simulation : IBroadPhaseFilter, INarrowPhaseFilter, IDispo
     public void Follow(Collider collider)
     {
         var isSolid = !collider.IsTrigger && collider.CurrentForm != null;
-        var body = isSolid ? collider.Body?.Simulated : null;
+        var body = isSolid && collider is not CharacterController ? collider.Body?.Simulated : null;
         if (collider.Part is { } part && part.Body != body) part.Body.Drop(collider);
         if (body != null || !isSolid) RemoveObstacle(collider);
         if (body != null) body.Follow(collider);

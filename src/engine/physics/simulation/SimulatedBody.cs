@@ -94,6 +94,7 @@ internal sealed class SimulatedBody
         TakeSettings(seconds);
         if (_isChanged) Build();
         if (_isPlacedAnew) Place();
+        foreach (var surface in _surfaces) _simulation.Library.DynamicTree.Update(surface);
         if (_targetPosition != null || _targetRotation != null) Aim(seconds);
         else if (_acceleration != default || _torque != default)
         {

@@ -1,55 +1,17 @@
 using System.Numerics;
 using System.Runtime.CompilerServices;
-using Jitter2.Collision;
 using Jitter2.Collision.Shapes;
 using Jitter2.LinearMath;
 
 namespace Kovra.Engine;
 
-/// <summary>One face of a mesh, as a convex shape of its own.</summary>
-internal readonly struct Triangle(Vector3 a, Vector3 b, Vector3 c) : ISupportMappable
-{
-    public Vector3 A { get; } = a;
-    public Vector3 B { get; } = b;
-    public Vector3 C { get; } = c;
-
-    public Vector3 Normal => Vector3.Normalize(Vector3.Cross(B - A, C - A));
-
-    public Vector3 ClosestPoint(Vector3 point)
-    {
-        var (ab, ac, ap) = (B - A, C - A, point - A);
-        float d1 = Vector3.Dot(ab, ap), d2 = Vector3.Dot(ac, ap);
-        if (d1 <= 0 && d2 <= 0) return A;
-        var bp = point - B;
-        float d3 = Vector3.Dot(ab, bp), d4 = Vector3.Dot(ac, bp);
-        if (d3 >= 0 && d4 <= d3) return B;
-        var besideAB = d1 * d4 - d3 * d2;
-        if (besideAB <= 0 && d1 >= 0 && d3 <= 0) return A + ab * (d1 / (d1 - d3));
-        var cp = point - C;
-        float d5 = Vector3.Dot(ab, cp), d6 = Vector3.Dot(ac, cp);
-        if (d6 >= 0 && d5 <= d6) return C;
-        var besideAC = d5 * d2 - d1 * d6;
-        if (besideAC <= 0 && d2 >= 0 && d6 <= 0) return A + ac * (d2 / (d2 - d6));
-        var besideBC = d3 * d6 - d5 * d4;
-        if (besideBC <= 0 && d4 >= d3 && d5 >= d6) return B + (C - B) * ((d4 - d3) / (d4 - d3 + d5 - d6));
-        var share = 1 / (besideBC + besideAC + besideAB);
-        return A + ab * (besideAC * share) + ac * (besideAB * share);
-    }
-
-    void ISupportMappable.SupportMap(in JVector direction, out JVector result)
-    {
-        Vector3 towards = direction;
-        float a = Vector3.Dot(A, towards), b = Vector3.Dot(B, towards), c = Vector3.Dot(C, towards);
-        result = a >= b && a >= c ? A : b >= c ? B : C;
-    }
-
-    void ISupportMappable.GetCenter(out JVector point) => point = (A + B + C) / 3;
-}
-
 /// <summary>The faces of a mesh, sorted into nested boxes so that a look-up touches only the few that matter.</summary>
 internal sealed class TriangleTree
 {
     private const int MostInLeaf = 4, DeepestSorted = 40, DeepestAll = 64;
+
+    // Beyond this a hull is drawn through samples of its surface, or each touch would look at every corner.
+    private const int MostHullCorners = 128;
 
     // A leaf holds Count triangles from First on; any other node has its two halves at First and First + 1.
     private record struct Node(Vector3 Min, Vector3 Max, int First, int Count);
@@ -98,8 +60,8 @@ internal sealed class TriangleTree
         return tree;
     }
 
-    /// <summary>What remains of the mesh when every hollow is filled; null for a mesh without corners.</summary>
-    public PointCloudShape? Hull => _hull ??= Shapes.Hull(_corners);
+    /// <summary>The mesh with every hollow filled.</summary>
+    public PointCloudShape Hull => _hull ??= MakeHull();
 
     public int Count => _faces.Length / 3;
 
@@ -220,6 +182,18 @@ internal sealed class TriangleTree
         return nearest;
 
         float Distance(in Node node) => Vector3.DistanceSquared(point, Vector3.Clamp(point, node.Min, node.Max));
+    }
+
+    private PointCloudShape MakeHull()
+    {
+        var corners = _faces.Select(index => _corners[index]).Distinct().ToArray();
+        var (start, normal) = (this[0].A, this[0].Normal);
+        // A sheet gets the hair of thickness that the library cannot do without.
+        const float hair = 0.001f;
+        if (corners.All(corner => MathF.Abs(Vector3.Dot(corner - start, normal)) < hair))
+            corners = [.. corners.Select(corner => corner + normal * hair), .. corners.Select(corner => corner - normal * hair)];
+        var points = corners.Select(corner => (JVector)corner).ToArray();
+        return new PointCloudShape(points.Length <= MostHullCorners ? points : ShapeHelper.SampleHull(points).ToArray());
     }
 
     private void Build(int place, int first, int count, int depth)

@@ -13,7 +13,7 @@ internal sealed class MeshForm(Collider owner, TriangleTree triangles) : Form(ow
     private readonly List<int> _near = [];
 
     public TriangleTree Triangles { get; } = triangles;
-    public override RigidBodyShape Hull => Triangles.Hull!;
+    public override RigidBodyShape Hull => Triangles.Hull;
 
     public override void Place(Vector3 position, Quaternion rotation)
     {
@@ -51,18 +51,22 @@ internal sealed class MeshForm(Collider owner, TriangleTree triangles) : Form(ow
     {
         var inMesh = ToMesh(moving);
         way = Turned(way);
-        var middle = inMesh.Middle;
+        var round = RoundSweep.Of(inMesh, way);
         var found = false;
         foreach (var index in Near(inMesh, way))
         {
             var face = Triangles[index];
-            var normal = face.Normal;
-            var approach = -Vector3.Dot(way, normal);
-            if (approach <= 0 || Vector3.Dot(middle - face.A, normal) < 0) continue;
+            var away = face.Away;
+            var approach = -Vector3.Dot(way, away);
             // The plane of the face is met no later than the face itself.
-            var gap = Vector3.Dot(inMesh.Farthest(-normal) - face.A, normal);
-            if (gap >= approach * first.Share) continue;
-            found |= ConvexForm.Sweep(inMesh, way, face, default, Quaternion.Identity, overlapStops, ref first);
+            if (approach <= 0 || Vector3.Dot(inMesh.Farthest(-away) - face.A, away) >= approach * first.Share) continue;
+            var hit = first;
+            if (round?.Meets(face, overlapStops, ref hit) ?? ConvexForm.Sweep(inMesh, way, face, default, Quaternion.Identity, overlapStops, ref hit))
+            {
+                if (Vector3.Dot(hit.Normal, away) < 0) continue; // From behind.
+                first = hit;
+                found = true;
+            }
         }
         if (!found) return false;
         first.Point = ToWorld(first.Point);
