@@ -24,16 +24,27 @@ internal sealed class InterfaceLoop
         if (!_moving.Contains(graphic)) _moving.Add(graphic);
     }
 
+    public List<ScrollView> Views { get; } = [];
+
+    /// <summary>Something moved, came or went since the last layout.</summary>
+    public bool IsStale { get; set; }
+
+    /// <summary>Asked for by whoever needs true sizes: pictures, pointers, and code that cannot wait for them.</summary>
     public void LayOut()
     {
-        for (var i = 0; i < Groups.Count; i++)
-            if (Groups[i].WaitsForLayout) Groups[i].Outermost().ArrangeTree();
+        // What was placed can bear on others. Twice is usual; the limit is for rules that never agree.
+        for (var round = 0; IsStale && round < 5; round++)
+        {
+            IsStale = false;
+            for (var i = 0; i < Groups.Count; i++)
+                if (Groups[i].WaitsForLayout) Groups[i].Outermost().ArrangeTree();
+            for (var i = 0; i < Views.Count; i++) Views[i].Settle();
+        }
     }
 
     private void Advance()
     {
         for (var i = _moving.Count - 1; i >= 0; i--)
             if (!_moving[i].IsActive || !_moving[i].AdvanceMotion(_world.Clock.UnscaledDelta)) _moving.RemoveAt(i);
-        LayOut();
     }
 }

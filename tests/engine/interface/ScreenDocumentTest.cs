@@ -30,6 +30,7 @@ public class ScreenDocumentTest
         test.World.Scenes.LoadNow("Form", new Resources(new TestFiles(("Form.scene.yaml", Form))).Load<SceneDocument>("Form")!.Make);
         test.Frames(2);
         var panel = (RectTransform)Search.ByPath("Canvas/Panel")!.Transform;
+        panel.LayOutNow();
         Assert.Equal(3 * 44 + 2 * 8 + 2 * 24, panel.Size.Y);
 
         // Its values are there from the beginning, whatever their order, and were no changes.

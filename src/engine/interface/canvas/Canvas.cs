@@ -132,6 +132,7 @@ public sealed class Canvas : Behaviour
     internal void MarkLayoutChanged()
     {
         if (SceneObject is null) return;
+        InterfaceLoop.Of(SceneObject.World).IsStale = true;
         _layoutChanged = true;
         if (Root is var root && root != this) root._layoutChanged = true;
     }

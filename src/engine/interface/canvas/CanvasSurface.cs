@@ -14,6 +14,7 @@ internal sealed class CanvasSurface : IDisposable
     private readonly SKSurface _surface;
     private readonly Painter _painter;
     private readonly List<PixelArea> _areas = [];
+    private bool _isNew = true;
 
     private CanvasSurface(int width, int height)
     {
@@ -40,8 +41,9 @@ internal sealed class CanvasSurface : IDisposable
         _areas.Clear();
         list.TakeChanged(_areas);
         var whole = new PixelArea(0, 0, Picture.Width, Picture.Height);
-        if (DrawnArea.IsEmpty)
+        if (_isNew)
         {
+            _isNew = false;
             _areas.Clear();
             _areas.Add(whole);
         }

@@ -59,7 +59,12 @@ internal sealed class DisplayList
     public void MarkDrawingChanged(Graphic graphic)
     {
         var slot = graphic.ListSlot;
-        if (slot >= 0 && slot < _items.Count && _items[slot].Graphic == graphic) AddChanged(_items[slot].Bounds);
+        if (slot < 0 || slot >= _items.Count || _items[slot].Graphic != graphic) return;
+        var former = _items[slot];
+        AddChanged(former.Bounds);
+        // A longer text or a wider shadow can reach further out than before.
+        _items[slot] = new DisplayItem(graphic, former.ToPixels, former.Rect, former.Opacity, former.Clip, former.Layer, former.TakesPointers);
+        AddChanged(_items[slot].Bounds);
     }
 
     public Graphic? GraphicAt(Vector2 pixel)
@@ -93,7 +98,7 @@ internal sealed class DisplayList
 
     private void Visit(RectTransform rect, Surroundings around)
     {
-        var components = rect.SceneObject.Components;
+        var components = rect.SceneObject.ComponentList;
         foreach (var component in components)
         {
             if (component is Canvas nested && nested != rect.RootCanvas)

@@ -6,7 +6,7 @@ namespace Kovra.Engine;
 /// <summary>
 /// What a graphic draws itself with, in the space of its own rectangle: the pivot is (0, 0) and y grows upwards.
 /// </summary>
-public sealed class Painter : IDisposable
+public sealed class Painter
 {
     private readonly SKCanvas _canvas;
     private readonly SKPaint _paint = new() { IsAntialias = true, StrokeCap = SKStrokeCap.Round, StrokeJoin = SKStrokeJoin.Round };
@@ -130,8 +130,6 @@ public sealed class Painter : IDisposable
     }
 
     public void EndClip() => _canvas.Restore();
-
-    void IDisposable.Dispose() => _paint.Dispose();
 
     internal void Dispose() => _paint.Dispose();
 

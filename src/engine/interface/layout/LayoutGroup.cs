@@ -21,7 +21,9 @@ public abstract class LayoutGroup : Behaviour
 
     public void MarkLayoutChanged()
     {
+        if (SceneObject is null) return;
         for (var group = this; group != null; group = Above(group.Transform)) group._changed = true;
+        InterfaceLoop.Of(SceneObject.World).IsStale = true;
     }
 
     /// <summary>The group that places this object, if any.</summary>
@@ -90,10 +92,7 @@ public abstract class LayoutGroup : Behaviour
     private static Vector2 Natural(RectTransform child, float width)
     {
         if (child.SceneObject.Find<LayoutGroup>() is { Enabled: true } group) return group.NeededSize(width);
-        Vector2? largest = null;
-        foreach (var component in child.SceneObject.Components)
-            if (component is Graphic { Enabled: true } graphic && graphic.NeededSize(width) is { } size) largest = Vector2.Max(largest ?? default, size);
-        return largest ?? child.SizeDelta;
+        return Graphic.NeededOn(child.SceneObject, width) ?? child.SizeDelta;
     }
 
     private void FitOwnSize()

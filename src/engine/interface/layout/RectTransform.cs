@@ -14,7 +14,7 @@ public sealed class RectTransform : Transform, IOnScreen
     private static readonly Vector2 Middle = new(0.5f, 0.5f);
 
     private Vector2 _anchorMin = Middle, _anchorMax = Middle, _pivot = Middle, _anchoredPosition;
-    private Vector2 _naturalSize = new(100, 100);
+    private Vector2? _naturalSize;
     private float _depth;
     private Rect _rect;
     private bool _isMirrored;
@@ -54,7 +54,7 @@ public sealed class RectTransform : Transform, IOnScreen
     /// </summary>
     [NotInScenes] public Vector2 SizeDelta
     {
-        get => _sizeDelta ?? new Vector2(_anchorMin.X == _anchorMax.X ? _naturalSize.X : 0, _anchorMin.Y == _anchorMax.Y ? _naturalSize.Y : 0);
+        get => _sizeDelta ?? new Vector2(_anchorMin.X == _anchorMax.X ? NaturalSize.X : 0, _anchorMin.Y == _anchorMax.Y ? NaturalSize.Y : 0);
         set => _sizeDelta = value;
     }
 
@@ -168,11 +168,26 @@ public sealed class RectTransform : Transform, IOnScreen
         }
     }
 
-    /// <summary>The size that a widget takes as long as nobody chose one.</summary>
+    /// <summary>
+    /// The size that it takes as long as nobody chose one: what its widgets need, or what its list was fitted to. Worked out
+    /// when first asked for, so that a server without a screen never measures a text.
+    /// </summary>
     internal Vector2 NaturalSize
     {
-        get => _naturalSize;
-        set => Change(ref _naturalSize, value);
+        get => _naturalSize ??= Graphic.NeededOn(SceneObject, float.PositiveInfinity) ?? new Vector2(100, 100);
+        set
+        {
+            if (_naturalSize == value) return;
+            _naturalSize = value;
+            MarkMoved();
+        }
+    }
+
+    internal void ForgetNaturalSize()
+    {
+        if (_naturalSize == null) return;
+        _naturalSize = null;
+        if (!HasOwnSize) MarkMoved();
     }
 
     /// <summary>The topmost canvas above: the one whose picture this is drawn into.</summary>

@@ -66,7 +66,7 @@ public sealed class EventSystem : Behaviour
     protected override void Tick()
     {
         _selectedBefore = Selected;
-        foreach (var component in SceneObject.Components)
+        foreach (var component in SceneObject.ComponentList)
             if (component is PointerModule { IsActive: true } module) module.Feed(this);
         FeedKeys();
     }

@@ -25,7 +25,7 @@ internal sealed class Pointer(int id)
 
     public void Follow(in PointerState state, Graphic? under, EventSystem events)
     {
-        var moved = state.ScreenPosition != _state.ScreenPosition || !Equals(state.Ray, _state.Ray);
+        var moved = state.ScreenPosition != _state.ScreenPosition || state.Ray?.Direction != _state.Ray?.Direction || state.Ray?.Origin != _state.Ray?.Origin;
         _state = state;
         _target = under?.SceneObject;
         Hover(_target);
@@ -143,7 +143,7 @@ internal sealed class Pointer(int id)
 
     private static bool Has<T>(SceneObject thing) where T : class
     {
-        foreach (var component in thing.Components)
+        foreach (var component in thing.ComponentList)
             if (component is T && component.IsActive) return true;
         return false;
     }

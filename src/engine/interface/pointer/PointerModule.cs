@@ -34,6 +34,8 @@ public readonly record struct PointerState(int Id)
 /// <summary>Mouse and touch screen.</summary>
 public sealed class ScreenPointers : PointerModule
 {
+    private bool _hasMouse;
+
     protected internal override void Feed(EventSystem events)
     {
         var input = SceneObject.World.Input;
@@ -46,6 +48,9 @@ public sealed class ScreenPointers : PointerModule
                 IsCancelled = touch.Phase == TouchPhase.Canceled,
                 IsGone = touch.Phase is TouchPhase.Ended or TouchPhase.Canceled,
             });
+        // A server, or a phone without a mouse, has nothing to look for under it.
+        _hasMouse |= input.MousePosition != default || input.IsMouseHeld(0);
+        if (!_hasMouse) return;
         events.Point(new PointerState(PointerEvent.Mouse)
         {
             ScreenPosition = input.MousePosition,

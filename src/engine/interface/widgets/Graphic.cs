@@ -37,7 +37,7 @@ public abstract class Graphic : Behaviour
     {
         MarkChanged();
         if (SceneObject is null) return;
-        UpdateNaturalSize();
+        Rect.ForgetNaturalSize();
         LayoutGroup.Above(Transform)?.MarkLayoutChanged();
     }
 
@@ -58,7 +58,7 @@ public abstract class Graphic : Behaviour
     /// <summary>Answers whether it goes on.</summary>
     protected internal virtual bool AdvanceMotion(float seconds) => false;
 
-    protected override void OnCreated() => UpdateNaturalSize();
+    protected override void OnCreated() => Rect.ForgetNaturalSize();
 
     protected override void OnEnabled()
     {
@@ -74,8 +74,12 @@ public abstract class Graphic : Behaviour
 
     internal int ListSlot = -1;
 
-    private void UpdateNaturalSize()
+    /// <summary>The room for everything on an object; null when any will do.</summary>
+    internal static Vector2? NeededOn(SceneObject thing, float width)
     {
-        if (NeededSize(float.PositiveInfinity) is { } size) Rect.NaturalSize = size;
+        Vector2? largest = null;
+        foreach (var component in thing.ComponentList)
+            if (component is Graphic { Enabled: true } graphic && graphic.NeededSize(width) is { } size) largest = Vector2.Max(largest ?? default, size);
+        return largest;
     }
 }

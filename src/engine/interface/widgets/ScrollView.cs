@@ -11,7 +11,7 @@ public sealed class ScrollView : Graphic, IMask, IDraggable, IScrollable
 
     private RectTransform? _content;
     private ScrollBar? _bar;
-    private Vector2 _toGo, _speed, _grip;
+    private Vector2 _toGo, _dragged, _speed, _grip;
     private bool _isDragged;
 
     /// <summary>What is moved. Found by its name when it is not set.</summary>
@@ -74,7 +74,7 @@ public sealed class ScrollView : Graphic, IMask, IDraggable, IScrollable
         if (Content is not { } content || pointer.In(Rect) is not { } point) return;
         var way = new Vector2(_grip.X - point.X, point.Y - _grip.Y);
         _grip = point;
-        _toGo += way;
+        _dragged += way;
         MoveBy(content, way);
     }
 
@@ -98,10 +98,22 @@ public sealed class ScrollView : Graphic, IMask, IDraggable, IScrollable
         return holder.Add<ScrollBar>(bar => bar.TakesFocus = false);
     }
 
-    protected override void LateTick()
+    protected override void OnEnabled()
+    {
+        base.OnEnabled();
+        InterfaceLoop.Of(SceneObject.World).Views.Add(this);
+    }
+
+    protected override void OnDisabled()
+    {
+        InterfaceLoop.Of(SceneObject.World).Views.Remove(this);
+        base.OnDisabled();
+    }
+
+    /// <summary>After each layout: the content may have shrunk below the window.</summary>
+    internal void Settle()
     {
         if (Content is not { } content) return;
-        // The content may have shrunk below the window.
         MoveBy(content, default);
         if (!_bar.Exists()) return;
         _bar.Size = content.Rect.Height <= 0 ? 1 : View(content).Rect.Height / content.Rect.Height;
@@ -114,8 +126,8 @@ public sealed class ScrollView : Graphic, IMask, IDraggable, IScrollable
         if (_isDragged)
         {
             // What the finger did in this frame is the speed that it leaves behind.
-            _speed = Vector2.Lerp(_speed, _toGo / seconds, 0.4f);
-            _toGo = default;
+            _speed = Vector2.Lerp(_speed, _dragged / seconds, 0.4f);
+            _dragged = default;
             return true;
         }
         var step = _toGo * Scalars.SmoothingShare(seconds, 0.06f);
