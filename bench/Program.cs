@@ -3,6 +3,7 @@ using Kovra.Bench;
 // dotnet run -c Release --project bench [subject]
 var subjects = new Dictionary<string, Action>
 {
+    ["documents"] = TemplateBench.Run,
     ["engine"] = SceneBench.Run,
     ["interface"] = CanvasBench.Run,
     ["physics"] = PhysicsBench.Run,

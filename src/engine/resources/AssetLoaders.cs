@@ -4,18 +4,24 @@ namespace Kovra.Engine;
 internal static class AssetLoaders
 {
     private static readonly List<AssetLoader> All = [];
+    private static readonly Dictionary<Type, AssetLoader[]> ByType = [];
     private static readonly LoadedTypes Types = new(Add);
 
     public static AssetLoader[] For(Type type)
     {
         Types.Update();
-        lock (All) return [.. All.Where(loader => loader.KindFor(type) != null)];
+        lock (ByType)
+            return ByType.TryGetValue(type, out var loaders) ? loaders : ByType[type] = [.. All.Where(loader => loader.KindFor(type) != null)];
     }
 
     private static void Add(Type type)
     {
         if (!type.IsSubclassOf(typeof(AssetLoader)) || type.IsAbstract) return;
         var loader = (AssetLoader)Activator.CreateInstance(type, nonPublic: true)!;
-        lock (All) All.Add(loader);
+        lock (ByType)
+        {
+            All.Add(loader);
+            ByType.Clear();
+        }
     }
 }
