@@ -19,12 +19,15 @@ internal sealed class MaterialLoader : AssetLoader<Material>
 {
     public override IReadOnlyList<string> Endings => [".material.yaml"];
 
+    /// <summary>Shows where it is missing.</summary>
+    protected override Material StandIn => new(Shaders.Error) { Name = "Missing material" };
+
     protected override Material Load(AssetFile file)
     {
         var context = new DocumentContext(file);
         var nowhere = new ObjectPlan("");
-        var node = Yaml.Read(file.ReadText(), file.Path, context.Mistakes);
-        var material = node == null ? new Material("") : new MaterialReader(context).Read(node, nowhere);
+        var node = Yaml.Read(file.ReadText(), file.Path, context.Mistakes) ?? new MapNode(1, []);
+        var material = new MaterialReader(context, new ValueReader(context)).Read(node, nowhere);
         context.Finish(nowhere).Log();
         return material;
     }

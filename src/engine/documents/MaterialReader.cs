@@ -3,41 +3,84 @@ using System.Numerics;
 namespace Kovra.Engine;
 
 /// <summary>
-/// Reads materials: the name of a shader, and values for its properties. What a value is shows in how it is written: a
-/// colour, one number or several, or else the name of a texture.
+/// Reads materials: a shader and values for its properties. "color" is enough for "_Color", and what a shader only looks
+/// at when a keyword is on switches that on.
 /// </summary>
-internal sealed class MaterialReader(DocumentContext context)
+internal sealed class MaterialReader(DocumentContext context, ValueReader values)
 {
+    private static readonly Dictionary<string, string> KeywordsOfProperties = new()
+    {
+        ["_BumpMap"] = "_NORMALMAP", ["_MetallicGlossMap"] = "_METALLICGLOSSMAP", ["_OcclusionMap"] = "_OCCLUSION",
+        ["_EmissionColor"] = "_EMISSION", ["_EmissionMap"] = "_EMISSION",
+    };
+
     public Material Read(Node node, ObjectPlan plan)
     {
-        var material = new Material("");
-        foreach (var (key, value) in context.Entries(node, plan, "A material") ?? [])
+        var entries = context.Entries(node, plan, "A material") ?? [];
+        var material = new Material(entries.FirstOrDefault(entry => entry.Key.Text == "shader").Value is TextNode { Text: var name } ? name : Shaders.Standard);
+        if (Shaders.Find(material.Shader) is not { } shader)
+        {
+            context.Report(node, plan, $"There is no shader \"{material.Shader}\".{NearestName.Hint(material.Shader, Shaders.Names)}");
+            return material;
+        }
+        foreach (var (key, value) in entries)
             switch (key.Text)
             {
-                case "shader" when value is TextNode shader: material.Shader = shader.Text; break;
-                case "queue" when value is TextNode { Text: var queue } && int.TryParse(queue, out var number): material.RenderQueue = number; break;
-                case "keywords" when value is ListNode keywords:
-                    foreach (var keyword in keywords.Items.OfType<TextNode>()) material.SetKeyword(keyword.Text, true);
-                    break;
-                default: ReadProperty(material, key.Text, value, plan); break;
+                case "shader": break;
+                case "queue": material.RenderQueue = values.Read<int>(value, plan) ?? -1; break;
+                case "keywords": ReadKeywords(material, shader, value, plan); break;
+                default: ReadProperty(material, shader, key, value, plan); break;
             }
-        if (material.Shader.Length == 0) context.Report(node, plan, "A material needs a \"shader\".");
         return material;
     }
 
-    private void ReadProperty(Material material, string name, Node node, ObjectPlan plan)
+    private void ReadKeywords(Material material, Shader shader, Node node, ObjectPlan plan)
     {
-        var text = node is ListNode list ? string.Join(",", list.Items.OfType<TextNode>().Select(item => item.Text)) : (node as TextNode)?.Text ?? "";
-        if (TextValue.TryRead(text, typeof(Color), out var color)) material.SetColor(name, (Color)color!);
-        else if (TextValue.TryRead(text, typeof(float), out var number)) material.SetFloat(name, (float)number!);
-        else if (ReadVector(text) is { } vector) material.SetVector(name, vector);
-        else if (text.Length > 0) context.FindAsset(typeof(Texture), text, node, plan, texture => material.SetTexture(name, (Texture?)texture));
-        else context.Report(node, plan, $"\"{name}\": Write a number, a colour such as \"#FFB35C\", or the name of a texture.");
+        foreach (var item in node is ListNode list ? list.Items : [node])
+            if (item is TextNode { Text: var keyword } && shader.Keywords.Contains(keyword)) material.SetKeyword(keyword, true);
+            else context.Report(item, plan, $"The shader knows no such keyword, only {string.Join(", ", shader.Keywords)}.");
     }
 
-    private static Vector4? ReadVector(string text) =>
-        TextValue.TryRead(text, typeof(Vector2), out var two) ? new Vector4((Vector2)two!, 0, 0)
-        : TextValue.TryRead(text, typeof(Vector3), out var three) ? new Vector4((Vector3)three!, 0)
-        : TextValue.TryRead(text, typeof(Vector4), out var four) ? (Vector4)four!
-        : null;
+    private void ReadProperty(Material material, Shader shader, TextNode key, Node node, ObjectPlan plan)
+    {
+        if (shader.Properties.FirstOrDefault(property => IsCalled(property.Name, key.Text)) is { } property)
+        {
+            if (KeywordsOfProperties.TryGetValue(property.Name, out var keyword)) material.SetKeyword(keyword, true);
+            SetProperty(material, property, node, plan);
+        }
+        else if (shader.Properties.FirstOrDefault(texture => texture.IsTexture && IsCalled(Material.TilingOf(texture.Name), key.Text)) is { } texture)
+            material.SetTiling(texture.Name, values.Read<Vector2>(node, plan) ?? Vector2.One, default);
+        else context.Report(key, plan, $"The shader has no \"{key.Text}\".{NearestName.Hint(key.Text, shader.Properties.Select(known => ShortName(known.Name)))}");
+    }
+
+    private void SetProperty(Material material, ShaderProperty property, Node node, ObjectPlan plan)
+    {
+        switch (property.Kind)
+        {
+            case ShaderPropertyKind.Float when values.Read<float>(node, plan) is { } number: material.SetFloat(property.Name, number); break;
+            case ShaderPropertyKind.Vector when values.Read<Vector4>(node, plan) is { } vector: material.SetVector(property.Name, vector); break;
+            case ShaderPropertyKind.Color when values.Read<Color>(node, plan) is { } color:
+                material.SetColor(property.Name, color);
+                if (property.Name == Material.MainColor && color.A < 1) material.SetKeyword(Shader.BlendKeyword, true);
+                break;
+            case ShaderPropertyKind.Texture or ShaderPropertyKind.Cube when node is TextNode { IsEmpty: false, Text: var name }:
+                context.FindAsset(typeof(Texture), name, node, plan, texture => SetTexture(material, property, (Texture?)texture));
+                break;
+        }
+    }
+
+    private static void SetTexture(Material material, ShaderProperty property, Texture? texture)
+    {
+        if (texture is Picture picture)
+        {
+            picture.Mipmaps = true; // Surfaces are also seen from afar.
+            picture.IsColor = KeywordsOfProperties.GetValueOrDefault(property.Name) is null or "_EMISSION";
+        }
+        material.SetTexture(property.Name, texture);
+    }
+
+    private static bool IsCalled(string property, string name) =>
+        property.Equals(name, StringComparison.OrdinalIgnoreCase) || ShortName(property).Equals(name, StringComparison.OrdinalIgnoreCase);
+
+    private static string ShortName(string property) => property.TrimStart('_') is var name ? char.ToLowerInvariant(name[0]) + name[1..] : "";
 }

@@ -31,7 +31,8 @@ internal sealed class ValueReader(DocumentContext context)
         if (ListValue.ElementOf(type) is { } element) return ReadList(node, type, element, name, plan);
         if (node is TextNode { IsEmpty: true }) return new FixedValue(null);
         if (type == typeof(SceneObject) || type.IsAssignableTo(typeof(Component)) || type.IsInterface) return _references.Read(node, type, plan);
-        if (node is MapNode properties && type == typeof(Material)) return new FixedValue(new MaterialReader(context).Read(properties, plan));
+        if (node is MapNode look && type == typeof(Material)) return new FixedValue(new MaterialReader(context, this).Read(look, plan));
+        if (node is MapNode body && type == typeof(Mesh)) return new FixedValue(new MeshReader(context).Read(body, plan));
         if (node is MapNode map && (type.IsValueType || SceneData.IsSettings(type))) return ReadSettings(map, type, name, plan);
         if (node is TextNode text && AssetLoaders.For(type).Length > 0)
         {

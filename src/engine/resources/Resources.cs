@@ -29,7 +29,8 @@ public sealed class Resources : IDisposable
 
     /// <summary>
     /// The name is that of the file without its ending, with as many of its folders as it takes to be clear: "oak" or
-    /// "materials/oak". A part of a file follows a sign: "furniture#Chair". Letter case counts.
+    /// "materials/oak". With its ending it means that one file: "chair.glb". A part of a file follows a sign:
+    /// "furniture#Chair". Letter case counts.
     /// </summary>
     public T? Load<T>(string name) where T : class => (T?)Load(typeof(T), name);
 
@@ -76,7 +77,7 @@ public sealed class Resources : IDisposable
         foreach (var loader in AssetLoaders.For(type))
             foreach (var ending in loader.Endings)
             {
-                var wanted = fileName + ending;
+                var wanted = fileName.EndsWith(ending, StringComparison.Ordinal) ? fileName : fileName + ending;
                 foreach (var path in _pathsByFileName[FileNameOf(wanted)])
                     if (path.EndsWith(wanted, StringComparison.Ordinal) && (path.Length == wanted.Length || path[^(wanted.Length + 1)] == '/'))
                         return new Key(loader, loader.KindFor(type)!, path, path[..^ending.Length], part);

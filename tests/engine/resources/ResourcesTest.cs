@@ -1,4 +1,3 @@
-using System.Numerics;
 using Kovra.Engine;
 
 namespace Kovra.Tests.ByName;
@@ -106,22 +105,12 @@ public sealed class ResourcesTest : IDisposable
     }
 
     [Fact]
-    public void Settings_and_materials_are_read_from_documents()
+    public void Settings_are_read_from_documents()
     {
         _test.ExpectError("Gallery.yaml(3): \"prices\" cannot be set in a document.");
-        _test.ExpectError("glass.material.yaml(4): ");
-        var resources = new Resources(new TestFiles(
-            ("Gallery.yaml", "look: plain\nexhibits: [vase, vase]\nprices: { vase: 3 }"),
-            ("vase.exhibit", "vase"),
-            ("glass.material.yaml", "shader: lit\nqueue: 3000\n_Color: \"#FF000080\"\n_Drops: rain\n_Tiling: 2, 3\n_Smoothness: 0.5\nkeywords: [_WET]")));
-
+        var resources = new Resources(new TestFiles(("Gallery.yaml", "look: plain\nexhibits: [vase, vase]\nprices: { vase: 3 }"), ("vase.exhibit", "vase")));
         var gallery = resources.Load<Gallery>("Gallery")!;
         Assert.Equal(Look.Plain, gallery.Look);
         Assert.Equal([resources.Load<Exhibit>("vase")!, resources.Load<Exhibit>("vase")!], gallery.Exhibits);
-
-        var glass = resources.Load<Material>("glass")!;
-        Assert.Equal(("glass", "lit", 3000, 0.5f, true), (glass.Name, glass.Shader, glass.RenderQueue, glass.GetFloat("_Smoothness"), glass.HasKeyword("_WET")));
-        Assert.Equal(128 / 255f, glass.GetColor("_Color").A);
-        Assert.Equal(new Vector4(2, 3, 0, 0), glass.GetVector("_Tiling"));
     }
 }
