@@ -1,5 +1,4 @@
 using System.Net;
-using System.Net.Sockets;
 using Kovra.Engine;
 
 namespace Kovra.Netcode;
@@ -9,7 +8,6 @@ public sealed class ClientTransport : IClientTransport
 {
     private readonly OpenPort _open;
     private readonly TimeProvider _time;
-    private readonly byte[] _packet = new byte[2048];
 
     // What belongs to the present attempt or connection; in this order, each makes way for the next.
     private Task<IPAddress[]>? _lookUp;
@@ -18,7 +16,6 @@ public sealed class ClientTransport : IClientTransport
 
     private IDatagramPort? _port;
     private PacketTrain? _train;
-    private SocketAddress _from = new(AddressFamily.InterNetworkV6);
     private ushort _serverPort;
     private double _beganAt;
 
@@ -37,7 +34,6 @@ public sealed class ClientTransport : IClientTransport
         if (_port != null) throw new InvalidOperationException("This client has a connection, or is making one. Call Disconnect first.");
         _port = _open(null, 0);
         _train = new PacketTrain(_port);
-        _from = new SocketAddress(AddressFamily.InterNetworkV6);
         _serverPort = port;
         _beganAt = Now;
         _lookUp = IPAddress.TryParse(address, out var known) ? Task.FromResult<IPAddress[]>([known]) : Dns.GetHostAddressesAsync(address);
@@ -50,7 +46,7 @@ public sealed class ClientTransport : IClientTransport
     public void Receive()
     {
         var now = Now;
-        while (_port?.Receive(_packet, _from) is >= 0 and var length) Read(_packet.AsSpan(0, length), now);
+        while (_port != null && _port.TryReceive(out var packet)) Read(packet, now);
 
         if (_link?.End is { } reason)
         {
@@ -87,7 +83,7 @@ public sealed class ClientTransport : IClientTransport
             if (_link.TryOpen(packet, now, out var body)) _link.Read((PacketKind)packet[0], body, now);
             return;
         }
-        _link = _handshake?.Read(packet, _from, (message, channel) => MessageReceived?.Invoke(message, channel), now);
+        _link = _handshake?.Read(packet, _port!.From, (message, channel) => MessageReceived?.Invoke(message, channel), now);
         if (_link == null) return;
         _handshake!.Dispose();
         _handshake = null;

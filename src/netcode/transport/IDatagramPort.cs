@@ -13,8 +13,13 @@ interface IDatagramPort : IDisposable
     /// <summary>Packets of <see cref="Packet.Size"/> one after the other; only the last may be shorter. Never waits.</summary>
     void Send(SocketAddress to, ReadOnlySpan<byte> packets);
 
-    /// <summary>The length of the next datagram, or -1 when none waits.</summary>
-    int Receive(Span<byte> target, SocketAddress from);
+    bool CanSendFromManyThreads { get; }
+
+    /// <summary>The next packet, if one waits. It may be written to, and ends with the next call.</summary>
+    bool TryReceive(out Span<byte> packet);
+
+    /// <summary>Who sent the last one. The next one changes it.</summary>
+    SocketAddress From { get; }
 }
 
 /// <summary>Opens a port at the address, or at every address of the machine; port number 0 picks a free one.</summary>

@@ -47,6 +47,9 @@ sealed class Link : IDisposable
     public uint Id { get; }
     public SocketAddress Peer { get; }
 
+    /// <summary>What the server calls this connection. 0 until the first sealed packet came: so long nobody hears of it.</summary>
+    public int Number { get; set; }
+
     /// <summary>Why the other end, or its data, ended this.</summary>
     public DisconnectReason? End { get; private set; }
 
@@ -71,7 +74,7 @@ sealed class Link : IDisposable
     {
         body = default;
         if (packet.Length <= Packet.HeaderSize + Packet.TagSize) return false;
-        var number = _received.Complete(BinaryPrimitives.ReadUInt32LittleEndian(packet[5..]));
+        var number = _received.Complete(Packet.LowNumberOf(packet));
         if (!_received.IsNew(number) || !_seal.TryOpen(packet, number, out body)) return false;
         _received.Add(number, now);
         _heardAt = now;
@@ -176,9 +179,7 @@ sealed class Link : IDisposable
     {
         var size = Packet.HeaderSize + bodyLength + Packet.TagSize;
         var packet = train.Next[..size];
-        packet[0] = (byte)kind;
-        BinaryPrimitives.WriteUInt32LittleEndian(packet[1..], Id);
-        BinaryPrimitives.WriteUInt32LittleEndian(packet[5..], (uint)_sent.Next);
+        Packet.WriteHeader(packet, kind, Id, _sent.Next);
         _seal.Close(packet, _sent.Next);
         _bytesSent += size;
         train.Add(size, Peer);

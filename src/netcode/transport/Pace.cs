@@ -1,29 +1,33 @@
 namespace Kovra.Netcode;
 
 /// <summary>
-/// Learns how long an answer takes and how much may be under way at once. A growing delay means that packets queue
-/// somewhere, and heavy loss that a queue is full: then less is sent. A little loss is usual in the air and changes nothing.
+/// Learns how long an answer takes and how much may be under way at once. A delay that has grown and stays means that
+/// packets queue somewhere, and heavy loss that a queue is full: then less is sent. A little loss is usual in the air,
+/// and a short delay on a busy machine: they change nothing.
 /// </summary>
 sealed class Pace
 {
-    private const int SmallestWindow = 24 * Packet.Size;
+    private const int SmallestWindow = 64 * Packet.Size;
     private const int LargestWindow = 2 << 20;
     private const double SmallestRate = 100_000; // bytes a second; no room works below that
     private const double ShortestRound = 0.05;
     private const double HeavyLoss = 0.1;
-    private const double LongDelay = 0.05;
+    private const int FewLost = 8;
+    private const double LongDelay = 0.1;
+    private const double SecondsToWatchDelay = 0.4;
     private const double SecondsToForget = 10;
 
-    private double _window = 2 * SmallestWindow;
+    private double _window = SmallestWindow;
     private bool _isProbing = true;
     private bool _isMeasured;
 
     private double _lowest = double.PositiveInfinity;
     private double _lowestLately = double.PositiveInfinity;
     private double _forgotAt;
+    private double _lowestNow = double.PositiveInfinity;
+    private double _watchedSince;
 
     private double _roundStart;
-    private double _lowestInRound = double.PositiveInfinity;
     private int _arrivedInRound;
     private int _lostInRound;
     private bool _wasFull;
@@ -38,9 +42,7 @@ sealed class Pace
         if (!_isMeasured) (RoundTrip, Variance, _isMeasured) = (roundTrip, roundTrip / 2, true);
         Variance += (Math.Abs(roundTrip - RoundTrip) - Variance) / 4;
         RoundTrip += (roundTrip - RoundTrip) / 8;
-        _lowestInRound = Math.Min(_lowestInRound, roundTrip);
-        _lowestLately = Math.Min(_lowestLately, roundTrip);
-        _lowest = Math.Min(_lowest, roundTrip);
+        _lowestNow = Math.Min(_lowestNow, roundTrip);
     }
 
     public void Arrived()
@@ -55,13 +57,13 @@ sealed class Pace
         LossShare += (1 - LossShare) / 128;
     }
 
-    /// <summary>How many bytes may leave now. Long answers spread what is allowed over several calls.</summary>
+    /// <summary>How many bytes may leave now. On a long way, what is allowed is spread over several calls.</summary>
     public int Allow(double now, int underWay)
     {
         if (now - _roundStart >= Math.Max(RoundTrip, ShortestRound)) EndRound(now);
         var share = _window * 1.5 * (now - _lastAllowance) / RoundTrip;
         _lastAllowance = now;
-        return (int)Math.Min(_window - underWay, Math.Max(SmallestWindow, share));
+        return (int)Math.Min(_window - underWay, Math.Max(SmallestWindow / 2, share));
     }
 
     /// <summary>There was more to send than allowed.</summary>
@@ -69,23 +71,26 @@ sealed class Pace
 
     private void EndRound(double now)
     {
-        var queued = _lowestInRound - _lowest > LongDelay + _lowest / 2 && double.IsFinite(_lowestInRound);
-        if (queued || (_lostInRound > 2 && _lostInRound > HeavyLoss * (_lostInRound + _arrivedInRound)))
+        var isQueueFull = _lostInRound > FewLost && _lostInRound > HeavyLoss * (_lostInRound + _arrivedInRound);
+        if (IsQueueing(now) || isQueueFull)
         {
             _isProbing = false;
-            _window *= 0.8;
+            _window *= 0.75;
         }
-        else if (_wasFull)
-        {
-            _window *= _isProbing ? 2 : 1.08;
-        }
+        else if (_wasFull) _window *= _isProbing ? 2 : 1.08;
         _window = Math.Clamp(_window, Math.Max(SmallestWindow, SmallestRate * RoundTrip), LargestWindow);
+        (_roundStart, _arrivedInRound, _lostInRound, _wasFull) = (now, 0, 0, false);
+    }
 
-        _roundStart = now;
-        (_arrivedInRound, _lostInRound, _wasFull, _lowestInRound) = (0, 0, false, double.PositiveInfinity);
-        if (now - _forgotAt < SecondsToForget) return;
-        _forgotAt = now;
-        if (double.IsFinite(_lowestLately)) _lowest = _lowestLately;
-        _lowestLately = double.PositiveInfinity;
+    // Looks at the best answer of a while: on a busy machine single ones are late for reasons of their own.
+    private bool IsQueueing(double now)
+    {
+        if (now - _watchedSince < SecondsToWatchDelay || double.IsPositiveInfinity(_lowestNow)) return false;
+        var isQueueing = _lowestNow - _lowest > LongDelay + _lowest / 2;
+        _lowest = Math.Min(_lowest, _lowestNow);
+        _lowestLately = Math.Min(_lowestLately, _lowestNow);
+        if (now - _forgotAt > SecondsToForget) (_lowest, _lowestLately, _forgotAt) = (_lowestLately, double.PositiveInfinity, now);
+        (_lowestNow, _watchedSince) = (double.PositiveInfinity, now);
+        return isQueueing;
     }
 }

@@ -1,18 +1,39 @@
+using System.Buffers.Binary;
+
 namespace Kovra.Netcode;
 
 /// <summary>Sizes and kinds of what travels in one datagram; protocol.md shows each byte.</summary>
 static class Packet
 {
-    /// <summary>With the headers below it, this fits the smallest link that IPv6 allows, so no router cuts it.</summary>
-    public const int Size = 1232;
+    /// <summary>Fits through the usual tunnels, with the headers below it. Where it does not, it travels in two halves.</summary>
+    public const int Size = 1372;
 
-    /// <summary>Kind, connection id, packet number.</summary>
-    public const int HeaderSize = 9;
+    /// <summary>Of a sealed packet: kind, size, connection id, packet number.</summary>
+    public const int HeaderSize = 11;
     public const int TagSize = 16;
     public const int BodySize = Size - HeaderSize - TagSize;
 
     /// <summary>Differs between versions that cannot talk to each other.</summary>
     public static ReadOnlySpan<byte> Version => "KOV1"u8;
+
+    public static void WriteHeader(Span<byte> packet, PacketKind kind, uint connection, long number)
+    {
+        packet[0] = (byte)kind;
+        BinaryPrimitives.WriteUInt16LittleEndian(packet[1..], (ushort)packet.Length);
+        BinaryPrimitives.WriteUInt32LittleEndian(packet[3..], connection);
+        BinaryPrimitives.WriteUInt32LittleEndian(packet[7..], (uint)number);
+    }
+
+    public static uint ConnectionOf(ReadOnlySpan<byte> packet) => BinaryPrimitives.ReadUInt32LittleEndian(packet[3..]);
+    public static uint LowNumberOf(ReadOnlySpan<byte> packet) => BinaryPrimitives.ReadUInt32LittleEndian(packet[7..]);
+
+    /// <summary>Where the first packet ends, when several sealed ones came in one piece.</summary>
+    public static int SizeOfFirst(ReadOnlySpan<byte> packets)
+    {
+        if (packets.Length <= HeaderSize || packets[0] < (byte)PacketKind.Cargo) return packets.Length;
+        var size = BinaryPrimitives.ReadUInt16LittleEndian(packets[1..]);
+        return size > HeaderSize && size < packets.Length ? size : packets.Length;
+    }
 }
 
 enum PacketKind : byte

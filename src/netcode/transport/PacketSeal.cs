@@ -18,26 +18,33 @@ sealed class PacketSeal(ReadOnlySpan<byte> keyToSend, ReadOnlySpan<byte> keyToRe
     public void Close(Span<byte> packet, long number)
     {
         Span<byte> nonce = stackalloc byte[12];
-        BinaryPrimitives.WriteInt64LittleEndian(nonce, number);
+        WriteNonce(nonce, packet[0], number);
         var body = packet[Packet.HeaderSize..^Packet.TagSize];
-        _sending.Encrypt(nonce, body, body, packet[^Packet.TagSize..], packet[..Packet.HeaderSize]);
+        _sending.Encrypt(nonce, body, body, packet[^Packet.TagSize..]);
     }
 
     /// <summary>Opens the packet where it lies.</summary>
     public bool TryOpen(Span<byte> packet, long number, out Span<byte> body)
     {
         Span<byte> nonce = stackalloc byte[12];
-        BinaryPrimitives.WriteInt64LittleEndian(nonce, number);
+        WriteNonce(nonce, packet[0], number);
         body = packet[Packet.HeaderSize..^Packet.TagSize];
         try
         {
-            _receiving.Decrypt(nonce, body, packet[^Packet.TagSize..], body, packet[..Packet.HeaderSize]);
+            _receiving.Decrypt(nonce, body, packet[^Packet.TagSize..], body);
             return true;
         }
         catch (AuthenticationTagMismatchException)
         {
             return false;
         }
+    }
+
+    // Everything in the header that matters is in here too, so nobody can change it: the connection's id picks the key.
+    private static void WriteNonce(Span<byte> nonce, byte kind, long number)
+    {
+        BinaryPrimitives.WriteInt64LittleEndian(nonce, number);
+        nonce[8] = kind;
     }
 
     public void Dispose()

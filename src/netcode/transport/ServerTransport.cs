@@ -1,6 +1,5 @@
 using System.Buffers.Binary;
 using System.Net;
-using System.Net.Sockets;
 using System.Security.Cryptography;
 using Kovra.Engine;
 
@@ -14,16 +13,15 @@ public sealed class ServerTransport : IServerTransport
 
     private readonly OpenPort _open;
     private readonly TimeProvider _time;
-    private readonly byte[] _packet = new byte[2048];
 
-    private readonly List<Guest> _guests = [];
-    private readonly Dictionary<int, Guest> _byNumber = [];
-    private readonly Dictionary<uint, Guest> _byLinkId = [];
+    private readonly List<Link> _links = [];
+    private readonly Dictionary<int, Link> _byNumber = [];
+    private readonly Dictionary<uint, Link> _byId = [];
 
     private IDatagramPort? _port;
     private PacketTrain? _train;
     private ServerHandshake? _handshake;
-    private SocketAddress _from = new(AddressFamily.InterNetworkV6);
+    private Departures? _departures;
     private int _mostConnections;
     private int _lastNumber;
 
@@ -50,53 +48,53 @@ public sealed class ServerTransport : IServerTransport
         _port = _open(BindAddress, port);
         _train = new PacketTrain(_port);
         _handshake = new ServerHandshake(_port);
-        _from = new SocketAddress(AddressFamily.InterNetworkV6);
+        _departures = new Departures(_port);
         _mostConnections = mostConnections;
     }
 
     public void Stop()
     {
         foreach (var number in _byNumber.Keys.ToArray()) Disconnect(number);
-        foreach (var guest in _guests)
+        foreach (var link in _links)
         {
-            guest.Link.Flush(Now, _train!);
-            guest.Link.SayFarewell(_train!);
-            guest.Link.Dispose();
+            link.Flush(Now, _train!);
+            link.SayFarewell(_train!);
+            link.Dispose();
         }
-        _guests.Clear();
-        _byLinkId.Clear();
+        _links.Clear();
+        _byId.Clear();
         _port?.Dispose();
         _port = null;
+        _departures = null;
     }
 
     public void Disconnect(int connection, DisconnectReason reason = DisconnectReason.ClosedByUs)
     {
-        if (!_byNumber.Remove(connection, out var guest)) return;
-        guest.Link.BeginClose(Now);
+        if (!_byNumber.Remove(connection, out var link)) return;
+        link.BeginClose(Now);
         Disconnected?.Invoke(connection, reason);
     }
 
     public void Send(int connection, ReadOnlySpan<byte> message, Channel channel)
     {
-        if (_byNumber.TryGetValue(connection, out var guest)) guest.Link.Send(message, channel);
+        if (_byNumber.TryGetValue(connection, out var link)) link.Send(message, channel);
     }
 
     public void Receive()
     {
         var now = Now;
         _handshake?.BeginFrame(now);
-        for (var i = 0; i < MostPacketsAtOnce && _port?.Receive(_packet, _from) is >= 0 and var length; i++) Read(_packet.AsSpan(0, length), now);
-        for (var i = _guests.Count - 1; i >= 0; i--)
-            if (i < _guests.Count) EndIfOver(i, now); // Whoever hears of an end may stop the whole server.
+        for (var i = 0; i < MostPacketsAtOnce && _port != null && _port.TryReceive(out var packet); i++) Read(packet, now);
+        for (var i = _links.Count - 1; i >= 0; i--)
+            if (i < _links.Count) EndIfOver(i, now); // Whoever hears of an end may stop the whole server.
     }
 
     public void Flush()
     {
-        var now = Now;
-        foreach (var guest in _guests) guest.Link.Flush(now, _train!);
+        _departures?.Flush(_links, Now);
     }
 
-    public ConnectionQuality QualityOf(int connection) => _byNumber.TryGetValue(connection, out var guest) ? guest.Link.Quality : default;
+    public ConnectionQuality QualityOf(int connection) => _byNumber.TryGetValue(connection, out var link) ? link.Quality : default;
 
     public void Dispose() => Stop();
 
@@ -108,13 +106,13 @@ public sealed class ServerTransport : IServerTransport
         else if ((PacketKind)packet[0] == PacketKind.Hello)
         {
             var id = NewLinkId();
-            if (!_handshake!.TryRead(packet, _from, id, IsFull, now, out var seal)) PacketsRefused++;
+            if (!_handshake!.TryRead(packet, _port!.From, id, IsFull, now, out var seal)) PacketsRefused++;
             else if (seal != null) Admit(id, seal, now);
         }
-        else if (_byLinkId.TryGetValue(BinaryPrimitives.ReadUInt32LittleEndian(packet[1..]), out var guest) && guest.Link.TryOpen(packet, now, out var body))
+        else if (_byId.TryGetValue(Packet.ConnectionOf(packet), out var link) && link.TryOpen(packet, now, out var body))
         {
-            if (guest.Number == 0) Report(guest);
-            guest.Link.Read((PacketKind)packet[0], body, now);
+            if (link.Number == 0) Report(link);
+            link.Read((PacketKind)packet[0], body, now);
         }
         else PacketsRefused++;
     }
@@ -124,52 +122,45 @@ public sealed class ServerTransport : IServerTransport
         get
         {
             var open = 0;
-            foreach (var guest in _guests) if (guest.Link.IsOpen) open++;
+            foreach (var link in _links) if (link.IsOpen) open++;
             return open >= _mostConnections;
         }
     }
 
     private void Admit(uint id, PacketSeal seal, double now)
     {
-        var guest = new Guest();
-        guest.Link = new Link(id, seal, _from.Copy(), (message, channel) => MessageReceived?.Invoke(guest.Number, message, channel), now);
-        _guests.Add(guest);
-        _byLinkId.Add(id, guest);
+        Link link = null!;
+        link = new Link(id, seal, _port!.From.Copy(), (message, channel) => MessageReceived?.Invoke(link.Number, message, channel), now);
+        _links.Add(link);
+        _byId.Add(id, link);
     }
 
-    private void Report(Guest guest)
+    private void Report(Link link)
     {
-        guest.Number = ++_lastNumber;
-        _byNumber.Add(guest.Number, guest);
-        Connected?.Invoke(guest.Number);
+        link.Number = ++_lastNumber;
+        _byNumber.Add(link.Number, link);
+        Connected?.Invoke(link.Number);
     }
 
     private void EndIfOver(int index, double now)
     {
-        var guest = _guests[index];
-        var reason = guest.Link.End ?? (guest.Link.IsSilent(now) ? DisconnectReason.NothingHeard : null);
-        if (reason == null && !guest.Link.HasClosed(now)) return;
+        var link = _links[index];
+        var reason = link.End ?? (link.IsSilent(now) ? DisconnectReason.NothingHeard : null);
+        if (reason == null && !link.HasClosed(now)) return;
 
-        _guests.RemoveAt(index);
-        _byLinkId.Remove(guest.Link.Id);
-        if (reason != DisconnectReason.ClosedByPeer) guest.Link.SayFarewell(_train!);
-        guest.Link.Dispose();
-        if (!_byNumber.Remove(guest.Number)) return;
-        if (reason == DisconnectReason.BadData) Log.Warning($"Connection {guest.Number} sent data that makes no sense and was closed.");
-        Disconnected?.Invoke(guest.Number, reason!.Value);
+        _links.RemoveAt(index);
+        _byId.Remove(link.Id);
+        if (reason != DisconnectReason.ClosedByPeer) link.SayFarewell(_train!);
+        link.Dispose();
+        if (!_byNumber.Remove(link.Number)) return;
+        if (reason == DisconnectReason.BadData) Log.Warning($"Connection {link.Number} sent data that makes no sense and was closed.");
+        Disconnected?.Invoke(link.Number, reason!.Value);
     }
 
     private uint NewLinkId()
     {
         Span<byte> id = stackalloc byte[4];
-        do RandomNumberGenerator.Fill(id); while (_byLinkId.ContainsKey(BinaryPrimitives.ReadUInt32LittleEndian(id)));
+        do RandomNumberGenerator.Fill(id); while (_byId.ContainsKey(BinaryPrimitives.ReadUInt32LittleEndian(id)));
         return BinaryPrimitives.ReadUInt32LittleEndian(id);
-    }
-
-    /// <summary>Someone who was welcomed. Has a number only once the first sealed packet came: until then nobody hears of it.</summary>
-    private sealed class Guest
-    {
-        public Link Link { get; set; } = null!;
-        public int Number { get; set; }
     }
 }

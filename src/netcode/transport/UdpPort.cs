@@ -5,15 +5,25 @@ using Kovra.Engine;
 namespace Kovra.Netcode;
 
 /// <summary>
-/// A UDP socket. On Linux the kernel cuts a train of packets itself, so that everything for one peer leaves in one call;
-/// elsewhere each packet takes a call of its own.
+/// A UDP socket. On Linux the kernel cuts a train of packets itself and may join them again at the other end, so that all
+/// that one peer gets in a tick takes one call; elsewhere each packet takes a call of its own.
 /// </summary>
 sealed class UdpPort : IDatagramPort
 {
     private const int BufferSize = 4 << 20;
 
+    // Names and numbers of the kernel.
+    private const int UdpLevel = 17;
+    private const int UdpSegment = 103;
+    private const int UdpGro = 104;
+
     private readonly Socket _socket;
     private bool _kernelCuts;
+
+    // The kernel may join packets of one sender; they are handed out one by one.
+    private readonly byte[] _received = new byte[1 << 16];
+    private int _first;
+    private int _end;
 
     /// <param name="address">None means every address of this machine, of both families where it has both.</param>
     private UdpPort(IPAddress? address, ushort port)
@@ -24,6 +34,7 @@ sealed class UdpPort : IDatagramPort
         _socket.SendBufferSize = _socket.ReceiveBufferSize = BufferSize;
         if (OperatingSystem.IsWindows()) IgnoreUnreachablePeers();
         _kernelCuts = TryLetKernelCut();
+        From = new SocketAddress(address.AddressFamily);
         _socket.Bind(new IPEndPoint(address, port));
     }
 
@@ -35,6 +46,9 @@ sealed class UdpPort : IDatagramPort
     }
 
     public IPEndPoint Address => (IPEndPoint)_socket.LocalEndPoint!;
+
+    public SocketAddress From { get; }
+    public bool CanSendFromManyThreads => true;
 
     public SocketAddress Reach(IPEndPoint peer) =>
         (_socket.AddressFamily == AddressFamily.InterNetworkV6 ? new IPEndPoint(peer.Address.MapToIPv6(), peer.Port) : peer).Serialize();
@@ -52,23 +66,32 @@ sealed class UdpPort : IDatagramPort
         TrySend(to, packets);
     }
 
-    public int Receive(Span<byte> target, SocketAddress from)
+    public bool TryReceive(out Span<byte> packet)
+    {
+        if (_first == _end) (_first, _end) = (0, ReceiveNext());
+        var size = Packet.SizeOfFirst(_received.AsSpan(_first.._end));
+        packet = _received.AsSpan(_first, size);
+        _first += size;
+        return size > 0;
+    }
+
+    public void Dispose() => _socket.Dispose();
+
+    private int ReceiveNext()
     {
         while (_socket.Poll(0, SelectMode.SelectRead))
         {
             try
             {
-                return _socket.ReceiveFrom(target, SocketFlags.None, from);
+                if (_socket.ReceiveFrom(_received, SocketFlags.None, From) is > 0 and var length) return length;
             }
             catch (SocketException)
             {
                 // A datagram that is longer than any of ours, or news of a peer that is gone. The next one may be good.
             }
         }
-        return -1;
+        return 0;
     }
-
-    public void Dispose() => _socket.Dispose();
 
     private bool TrySend(SocketAddress to, ReadOnlySpan<byte> packets)
     {
@@ -90,6 +113,7 @@ sealed class UdpPort : IDatagramPort
         try
         {
             SetSegmentSize(Packet.Size);
+            _socket.SetRawSocketOption(UdpLevel, UdpGro, BitConverter.GetBytes(1));
             return true;
         }
         catch (SocketException)
@@ -99,8 +123,7 @@ sealed class UdpPort : IDatagramPort
         }
     }
 
-    // UDP_SEGMENT of SOL_UDP.
-    private void SetSegmentSize(int bytes) => _socket.SetRawSocketOption(17, 103, BitConverter.GetBytes(bytes));
+    private void SetSegmentSize(int bytes) => _socket.SetRawSocketOption(UdpLevel, UdpSegment, BitConverter.GetBytes(bytes));
 
     // SIO_UDP_CONNRESET: without this, one client that vanished makes the next receive calls fail for everybody.
     private void IgnoreUnreachablePeers() => _socket.IOControl(-1744830452, [0, 0, 0, 0], null);

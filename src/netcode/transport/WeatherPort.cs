@@ -9,6 +9,8 @@ sealed class WeatherPort(IDatagramPort port, LinkWeather weather, TimeProvider t
     private readonly PriorityQueue<(SocketAddress To, byte[] Packet, int Size), long> _onTheWay = new();
 
     public IPEndPoint Address => port.Address;
+    public SocketAddress From => port.From;
+    public bool CanSendFromManyThreads => false;
     public SocketAddress Reach(IPEndPoint peer) => port.Reach(peer);
 
     public void Send(SocketAddress to, ReadOnlySpan<byte> packets)
@@ -25,10 +27,10 @@ sealed class WeatherPort(IDatagramPort port, LinkWeather weather, TimeProvider t
         Deliver();
     }
 
-    public int Receive(Span<byte> target, SocketAddress from)
+    public bool TryReceive(out Span<byte> packet)
     {
         Deliver();
-        return port.Receive(target, from);
+        return port.TryReceive(out packet);
     }
 
     public void Dispose() => port.Dispose();

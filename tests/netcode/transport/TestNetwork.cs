@@ -81,6 +81,8 @@ public sealed class TestNetwork : TimeProvider, IDisposable
         private double _busyUntil;
 
         public IPEndPoint Address { get; } = new(IPAddress.Loopback, number);
+        public SocketAddress From { get; private set; } = null!;
+        public bool CanSendFromManyThreads => false;
         public SocketAddress Reach(IPEndPoint peer) => peer.Serialize();
 
         public void Send(SocketAddress to, ReadOnlySpan<byte> packets)
@@ -89,14 +91,12 @@ public sealed class TestNetwork : TimeProvider, IDisposable
             foreach (var packet in packets.ToArray().Chunk(Packet.Size)) target.Take(_address, packet);
         }
 
-        public int Receive(Span<byte> target, SocketAddress from)
+        public bool TryReceive(out Span<byte> packet)
         {
-            if (!_arriving.TryPeek(out var next) || next.At > Now) return -1;
-            _arriving.Dequeue();
-            next.From.Buffer.CopyTo(from.Buffer);
-            from.Size = next.From.Size;
-            next.Packet.CopyTo(target);
-            return next.Packet.Length;
+            packet = default;
+            if (!_arriving.TryPeek(out var next) || next.At > Now) return false;
+            (From, packet, _) = _arriving.Dequeue();
+            return true;
         }
 
         public void Dispose() => network._ports.Remove(number);
