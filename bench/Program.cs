@@ -1,11 +1,18 @@
 using Kovra.Bench;
 
+if (args is ["crowd", .. var crowd])
+{
+    new Crowd([.. crowd.Select(int.Parse)]).Run(); // A process of people for the server of "netcode".
+    return 0;
+}
+
 // dotnet run -c Release --project bench [subject]
 var subjects = new Dictionary<string, Action>
 {
     ["documents"] = TemplateBench.Run,
     ["engine"] = SceneBench.Run,
     ["interface"] = CanvasBench.Run,
+    ["netcode"] = () => RoomLoad.Run([.. args.Skip(1)]),
     ["physics"] = PhysicsBench.Run,
     ["sound"] = MixingBench.Run,
 };

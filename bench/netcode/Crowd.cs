@@ -16,15 +16,17 @@ sealed class Crowd
     private long _heard;
     private long _missed;
 
-    public Crowd(ushort port, int first, int count, int people, int speakers)
+    /// <param name="numbers">The server's port, the first of these people, how many; then of the whole room how many are there and how many speak.</param>
+    public Crowd(int[] numbers)
     {
+        if (numbers is not [var port, var first, var count, var people, var speakers]) throw new ArgumentException("A crowd takes five numbers.");
         var random = new Random(first);
         _people = new Person[count];
         for (var i = 0; i < count; i++)
         {
             var person = _people[i] = new Person(first + i, (first + i) * speakers / people != (first + i + 1) * speakers / people, people, random.NextDouble());
             person.Client.MessageReceived += (message, channel) => Take(person, message, channel);
-            person.Client.Connect("127.0.0.1", port);
+            person.Client.Connect("127.0.0.1", (ushort)port);
         }
     }
 

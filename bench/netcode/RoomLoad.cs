@@ -19,10 +19,15 @@ sealed class RoomLoad(int people, int speakers, TimeSpan length)
     private readonly MessageWriter _poses = new();
     private int _ticks;
 
-    public static void PrintHeader() =>
+    /// <param name="room">Nothing for the usual rooms, or how many people, how many of them speak, and seconds.</param>
+    public static void Run(string[] room)
+    {
         Console.WriteLine("people  speaking  server CPU   to each client   delay p50    p99    missed  ticks   allocated");
+        if (room is [var people, var speakers, var seconds]) new RoomLoad(int.Parse(people), int.Parse(speakers), TimeSpan.FromSeconds(int.Parse(seconds))).Run();
+        else foreach (var (many, speaking) in new[] { (200, 0), (500, 0), (500, 50), (1000, 0) }) new RoomLoad(many, speaking, TimeSpan.FromSeconds(10)).Run();
+    }
 
-    public void Run()
+    private void Run()
     {
         _server.Connected += _connections.Add;
         _server.Disconnected += (connection, _) => _connections.Remove(connection);

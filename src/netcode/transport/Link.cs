@@ -145,8 +145,12 @@ sealed class Link : IDisposable
         var length = withReport ? _received.WriteReport(body, now) : 1;
         var reportEnd = length;
 
-        // Where both channels have queued up they take turns, so that neither waits for ever.
-        if (_reliableOut.Ready < Packet.BodySize || _sent.Next % 2 == 0) length += _ticks.Take(body[length..]);
+        // Reliable messages go first, for a late movement is forgiven, a late word is not. But where so many have queued
+        // up that they fill packets alone, both channels take turns.
+        var ready = _reliableOut.Ready;
+        var isTicksTurn = ready >= body.Length && _sent.Next % 2 == 0;
+        var reserved = ready == 0 || isTicksTurn ? 0 : Math.Min(PieceHeaderSize + ready, body.Length - length);
+        length += _ticks.Take(body[length..^reserved]);
 
         var (position, pieceSize) = (0L, 0);
         if (_reliableOut.Ready > 0 && body.Length - length >= PieceHeaderSize + SmallestPiece)

@@ -7,9 +7,10 @@ namespace Kovra.Netcode;
 /// </summary>
 sealed class Pace
 {
-    private const int SmallestWindow = 64 * Packet.Size;
+    private const int SmallestWindow = 12 * Packet.Size;
+    private const int FirstWindow = 64 * Packet.Size;
     private const int LargestWindow = 2 << 20;
-    private const double SmallestRate = 100_000; // bytes a second; no room works below that
+    private const double SmallestRate = 50_000; // Bytes a second. No room works below that.
     private const double ShortestRound = 0.05;
     private const double HeavyLoss = 0.1;
     private const int FewLost = 8;
@@ -17,7 +18,7 @@ sealed class Pace
     private const double SecondsToWatchDelay = 0.4;
     private const double SecondsToForget = 10;
 
-    private double _window = SmallestWindow;
+    private double _window = FirstWindow;
     private bool _isProbing = true;
     private bool _isMeasured;
 
@@ -63,7 +64,7 @@ sealed class Pace
         if (now - _roundStart >= Math.Max(RoundTrip, ShortestRound)) EndRound(now);
         var share = _window * 1.5 * (now - _lastAllowance) / RoundTrip;
         _lastAllowance = now;
-        return (int)Math.Min(_window - underWay, Math.Max(SmallestWindow / 2, share));
+        return (int)Math.Min(_window - underWay, Math.Max(SmallestWindow, share));
     }
 
     /// <summary>There was more to send than allowed.</summary>
@@ -71,11 +72,11 @@ sealed class Pace
 
     private void EndRound(double now)
     {
-        var isQueueFull = _lostInRound > FewLost && _lostInRound > HeavyLoss * (_lostInRound + _arrivedInRound);
-        if (IsQueueing(now) || isQueueFull)
+        var lost = _lostInRound > FewLost ? _lostInRound / (double)(_lostInRound + _arrivedInRound) : 0;
+        if (IsQueueing(now) || lost > HeavyLoss)
         {
             _isProbing = false;
-            _window *= 0.75;
+            _window *= Math.Clamp(1 - lost, 0.5, 0.8);
         }
         else if (_wasFull) _window *= _isProbing ? 2 : 1.08;
         _window = Math.Clamp(_window, Math.Max(SmallestWindow, SmallestRate * RoundTrip), LargestWindow);

@@ -69,7 +69,7 @@ public sealed class BadLinkTest : IDisposable
             server.Send(1, word, Channel.Reliable);
             _network.Step();
         }
-        Assert.InRange(words, tick - 50, tick);
+        Assert.InRange(words, tick - 20, tick);
         Assert.InRange(poses * 41, 0.6 * 20 * 150_000, 20 * 150_000);
         Assert.InRange(oldest, 1, 30);
         Assert.All(latest, last => Assert.InRange((byte)(tick - last), 0, 30));
