@@ -16,6 +16,7 @@ public sealed class TestRoom : ISceneSource, IDisposable
 {
     private readonly LocalNetwork _inside = new();
     private readonly TestNetwork? _network;
+    private readonly Action<byte[], Channel>? _onSend;
     private readonly Action<SceneObject>? _prepareManager;
     private readonly List<string> _log = [];
     private readonly List<string> _errors = [];
@@ -23,9 +24,11 @@ public sealed class TestRoom : ISceneSource, IDisposable
 
     /// <param name="scene">What stands in the room's scene, on every peer.</param>
     /// <param name="network">Carries real packets; without it, messages go straight from one to the other.</param>
-    public TestRoom(int clients = 0, Action? scene = null, Action<SceneObject>? prepareManager = null, bool asHost = false, TestNetwork? network = null)
+    public TestRoom(int clients = 0, Action? scene = null, Action<SceneObject>? prepareManager = null, bool asHost = false, TestNetwork? network = null,
+        Action<byte[], Channel>? onSend = null)
     {
         _network = network;
+        _onSend = onSend;
         Log.Written += Note;
         Scene = scene;
         _prepareManager = prepareManager;
@@ -48,7 +51,14 @@ public sealed class TestRoom : ISceneSource, IDisposable
         return peer;
     }
 
+    public IClientTransport NewClient()
+    {
+        if (_network != null) return new ClientTransport(_network.Open, _network);
+        return _onSend == null ? _inside.NewClient() : new ListeningTransport(_inside.NewClient(), _onSend);
+    }
+
     public void ExpectError(string part) => _expected.Add(part);
+    public void ForgiveErrors(string part) => _errors.RemoveAll(error => error.Contains(part));
 
     public void Frames(int count = 1)
     {
@@ -84,7 +94,7 @@ public sealed class TestRoom : ISceneSource, IDisposable
         place.Add<TestManager>(manager =>
         {
             manager.NewServerTransport = () => _network == null ? _inside.Server : new ServerTransport(_network.Open, _network);
-            manager.NewClientTransport = () => _network == null ? _inside.NewClient() : new ClientTransport(_network.Open, _network);
+            manager.NewClientTransport = NewClient;
             manager.NetworkAddress = "127.0.0.1"; // A name would be looked up in real time.
             manager.PlayerTemplate = Templates.Guest;
             manager.SpawnableTemplates = [Templates.Lamp];
@@ -180,4 +190,25 @@ public sealed class TestManager : NetworkManager
     }
 
     public override void OnClientDisconnect() => Notices.Add("disconnected");
+}
+
+/// <summary>Shows a test what a client sends.</summary>
+public sealed class ListeningTransport(IClientTransport inner, Action<byte[], Channel> onSend) : IClientTransport
+{
+    public event Action? Connected { add => inner.Connected += value; remove => inner.Connected -= value; }
+    public event ClientMessageHandler? MessageReceived { add => inner.MessageReceived += value; remove => inner.MessageReceived -= value; }
+    public event Action<DisconnectReason>? Disconnected { add => inner.Disconnected += value; remove => inner.Disconnected -= value; }
+    public ConnectionQuality Quality => inner.Quality;
+
+    public void Send(ReadOnlySpan<byte> message, Channel channel)
+    {
+        onSend(message.ToArray(), channel);
+        inner.Send(message, channel);
+    }
+
+    public void Connect(string address, ushort port) => inner.Connect(address, port);
+    public void Disconnect() => inner.Disconnect();
+    public void Receive() => inner.Receive();
+    public void Flush() => inner.Flush();
+    public void Dispose() => inner.Dispose();
 }

@@ -50,6 +50,8 @@ internal sealed class ClientSession : IDisposable
     public ClientObjects Objects { get; }
     public ClientPoses Poses { get; }
     public SessionClock Clock { get; }
+    public long BytesReceived { get; private set; }
+    public string TransportName => _transport?.GetType().Name ?? "";
     public ConnectionQuality Quality => _transport?.Quality ?? default;
 
     public void Start(NetworkManager manager, IClientTransport transport)
@@ -63,13 +65,14 @@ internal sealed class ClientSession : IDisposable
         transport.Connected += () => Guard(BeginAuthentication);
         transport.MessageReceived += (bytes, channel) =>
         {
+            BytesReceived += bytes.Length;
             if (channel == Channel.Reliable) ReadAll(bytes);
             else Read(new MessageReader(bytes));
         };
         transport.Disconnected += reason => Guard(() => Lose(transport, reason));
         if (_undo.Count == 0)
         {
-            _undo.Add(_world.On(FrameStep.Receive, () => _transport?.Receive()));
+            _undo.Add(_world.On(FrameStep.Receive, Receive));
             _undo.Add(_world.On(FrameStep.Send, Flush));
         }
         transport.Connect(manager.NetworkAddress, manager.Port);
@@ -137,7 +140,11 @@ internal sealed class ClientSession : IDisposable
 
     private void ChangeScene(string name)
     {
-        IsReady = false;
+        if (IsReady)
+        {
+            IsReady = false;
+            Manager!.OnClientNotReady();
+        }
         Objects.Clear();
         Manager!.FollowToScene(name);
     }
@@ -149,6 +156,7 @@ internal sealed class ClientSession : IDisposable
         Log.Info($"The connection to the server ended: {reason}.");
         State = ClientState.Lost;
         CloseTransport();
+        if (reason is not (DisconnectReason.ClosedByUs or DisconnectReason.ClosedByPeer)) Manager!.OnClientError(reason, $"The connection to the server ended: {reason}.");
         Manager!.OnClientDisconnect();
     }
 
@@ -162,6 +170,12 @@ internal sealed class ClientSession : IDisposable
         _welcome = null;
         _authenticatorAccepts = false;
         IsReady = false;
+    }
+
+    private void Receive()
+    {
+        try { _transport?.Receive(); }
+        catch (Exception failure) { Guard(() => Manager!.OnClientTransportException(failure)); }
     }
 
     private void Flush()
@@ -214,11 +228,6 @@ internal sealed class ClientSession : IDisposable
             Clock.Set(welcome.time);
             TryBecomeConnected();
         }, needsAuthentication: false);
-        Handlers.Set<NotReadyMessage>((_, _) =>
-        {
-            IsReady = false;
-            Manager!.OnClientNotReady();
-        }, needsAuthentication: true);
         Handlers.Set<SceneMessage>((_, scene) => ChangeScene(scene.name), needsAuthentication: true);
         Handlers.Set<PongMessage>((_, pong) => Clock.TakeAnswer(pong.clientTime, pong.serverTime), needsAuthentication: true);
         Objects.SetHandlers(Handlers);

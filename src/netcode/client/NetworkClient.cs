@@ -24,6 +24,13 @@ public static class NetworkClient
     public static IReadOnlyDictionary<uint, NetworkObject> Spawned => Session.Objects.Spawned;
 
     public static ConnectionQuality Quality => Session.Quality;
+    public static long BytesReceived => Session.BytesReceived;
+
+    /// <summary>Empty without a connection.</summary>
+    public static string TransportName => Session.TransportName;
+
+    /// <summary>Poses that have arrived and wait to be shown, for the moving object that has most of them.</summary>
+    public static int BufferedSnapshots => PosePlayer.Of(World.Current).MostBuffered;
 
     /// <summary>Tells the server that the scene stands here.</summary>
     public static void GetReady() => Session.GetReady();

@@ -160,6 +160,9 @@ public class NetworkManager : Behaviour
         if (connection.Player is { } player) NetworkServer.Destroy(player);
     }
 
+    /// <summary>A connection ends for a reason that neither side chose; its disconnect follows.</summary>
+    public virtual void OnServerError(NetworkConnection connection, DisconnectReason error, string message) { }
+    public virtual void OnServerTransportException(NetworkConnection? connection, Exception exception) => Log.Error($"The server's transport failed. {exception}");
     public virtual void OnServerChangeScene(string name) { }
     public virtual void OnServerSceneChanged(string name) { }
 
@@ -176,6 +179,8 @@ public class NetworkManager : Behaviour
 
     /// <summary>The connection was lost, refused or never came about. The client is not stopped and can be started again.</summary>
     public virtual void OnClientDisconnect() { }
+    public virtual void OnClientError(DisconnectReason error, string message) { }
+    public virtual void OnClientTransportException(Exception exception) => Log.Error($"The client's transport failed. {exception}");
     public virtual void OnClientNotReady() { }
     public virtual void OnClientChangeScene(string name) { }
 

@@ -11,10 +11,7 @@ namespace Kovra.Netcode;
 /// <summary>Client: I want my player.</summary>
 [NetworkMessage] internal partial struct AddPlayerMessage;
 
-/// <summary>Server: nothing more for you until you are ready again.</summary>
-[NetworkMessage] internal partial struct NotReadyMessage;
-
-/// <summary>Server: everybody goes to this scene.</summary>
+/// <summary>Server: everybody goes to this scene, and sees nothing until they are ready there.</summary>
 [NetworkMessage] internal partial struct SceneMessage { public string name; }
 
 /// <summary>Server: what appears between these two appears at one moment.</summary>

@@ -18,6 +18,8 @@ internal sealed class PosePlayer
 
     public static PosePlayer Of(World world) => world.Service(static world => new PosePlayer(world));
 
+    public int MostBuffered => _inFrames.Concat(_inFixedSteps).Select(static transform => transform.BufferedSnapshots).DefaultIfEmpty().Max();
+
     public void Play(NetworkTransform transform)
     {
         if (transform.IsPlaying) return;

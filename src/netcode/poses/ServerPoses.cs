@@ -193,12 +193,12 @@ internal sealed class ServerPoses(ServerSession session, World world)
             if (entry.TicksAgo >= step || (_tick + entry.Id) % step != 0) continue;
             if (_packet.IsFull)
             {
-                connection.Transport.Send(connection.Number, _packet.Written, Channel.Unreliable);
+                connection.Pass(_packet.Written, Channel.Unreliable);
                 _packet.Begin(now);
             }
             _packet.Add(entry.Id, entry.Age, entry.Pose);
         }
-        if (!_packet.IsEmpty) connection.Transport.Send(connection.Number, _packet.Written, Channel.Unreliable);
+        if (!_packet.IsEmpty) connection.Pass(_packet.Written, Channel.Unreliable);
     }
 
     private static int StepAt(float squaredDistance, float near) =>

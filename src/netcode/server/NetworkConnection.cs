@@ -47,6 +47,13 @@ public sealed class NetworkConnection
 
     public override string ToString() => $"connection {Id}";
 
+    /// <summary>Hands bytes to the transport at once. Everything else goes through the outbox, which keeps the order.</summary>
+    internal void Pass(ReadOnlySpan<byte> bytes, Channel channel)
+    {
+        _session.BytesSent += bytes.Length;
+        Transport.Send(Number, bytes, channel);
+    }
+
     internal IServerTransport Transport { get; }
 
     /// <summary>The transport's own number for it.</summary>
@@ -60,6 +67,6 @@ public sealed class NetworkConnection
     /// <summary>Notes a refusal that an honest client can run into; the same one is not noted again.</summary>
     internal void NoteRefusal(string what)
     {
-        if (_noted.Count < 100 && _noted.Add(what)) Log.Warning($"Refused from {this}: {what}");
+        if (_noted.Count < 20 && _noted.Add(what)) Log.Warning($"Refused from {this}: {what}");
     }
 }

@@ -9,6 +9,9 @@ public static class NetworkServer
 {
     public static bool Active => World.Exists && Session.IsActive;
 
+    /// <summary>Handed to the transport since the server was first started, to all clients together.</summary>
+    public static long BytesSent => Session.BytesSent;
+
     /// <summary>
     /// Frames a second of a server that has no client in its process, 1 to 120. It can send no more often than that, so it is
     /// set together with the manager's send rate.

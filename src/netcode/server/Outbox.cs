@@ -14,7 +14,7 @@ internal sealed class Outbox(ServerSession session)
     {
         if (!to.IsOpen) return;
         if (channel == Channel.Reliable) to.Messages.Add(message, _shared.Length);
-        else to.Transport.Send(to.Number, message, channel);
+        else to.Pass(message, channel);
     }
 
     public void Send(Audience to, ReadOnlySpan<byte> message, Channel channel, NetworkConnection? except = null)
@@ -28,7 +28,7 @@ internal sealed class Outbox(ServerSession session)
             return;
         }
         foreach (var connection in session.Connections)
-            if (connection != except && to.Contains(connection)) connection.Transport.Send(connection.Number, message, channel);
+            if (connection != except && to.Contains(connection)) connection.Pass(message, channel);
     }
 
     public void Flush()
@@ -84,10 +84,10 @@ internal sealed class Outbox(ServerSession session)
                 end = next;
                 reader.ReadBlock();
             }
-            connection.Transport.Send(connection.Number, share[..end], Channel.Reliable);
+            connection.Pass(share[..end], Channel.Reliable);
             share = share[end..];
         }
-        if (share.Length > 0) connection.Transport.Send(connection.Number, share, Channel.Reliable);
+        if (share.Length > 0) connection.Pass(share, Channel.Reliable);
     }
 
     private readonly record struct Stretch(Audience To, NetworkConnection? Except, int End);

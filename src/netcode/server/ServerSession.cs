@@ -35,6 +35,8 @@ internal sealed class ServerSession : IDisposable
     public ServerObjects Objects { get; }
     public ServerPoses Poses { get; }
 
+    public long BytesSent { get; set; }
+
     public int TickRate
     {
         get;
@@ -132,7 +134,11 @@ internal sealed class ServerSession : IDisposable
 
     private void Receive()
     {
-        foreach (var transport in _transports) transport.Receive();
+        foreach (var transport in _transports)
+        {
+            try { transport.Receive(); }
+            catch (Exception failure) { Guard(() => Manager!.OnServerTransportException(null, failure)); }
+        }
     }
 
     private void Send()
@@ -167,7 +173,11 @@ internal sealed class ServerSession : IDisposable
         connection.IsOpen = false;
         Log.Info($"{connection} ended: {reason}.");
         Visibility.End(connection);
-        try { Manager!.OnServerDisconnect(connection); }
+        try
+        {
+            if (reason is not (DisconnectReason.ClosedByUs or DisconnectReason.ClosedByPeer)) Manager!.OnServerError(connection, reason, $"{connection} ended: {reason}.");
+            Manager!.OnServerDisconnect(connection);
+        }
         finally { Objects.ReleaseAll(connection); }
     }
 
@@ -194,7 +204,8 @@ internal sealed class ServerSession : IDisposable
         {
             try { handler.Run(connection, ref message); }
             catch (Exception failure) { Log.Error($"Handling {handler.Name} from {connection} failed. {failure}"); }
-            if (message.Failed) CloseForBadData(connection, $"a broken {handler.Name}");
+            if (message.FailedByNumber) connection.NoteRefusal($"{handler.Name} with a number that is none");
+            else if (message.Failed) CloseForBadData(connection, $"a broken {handler.Name}");
         }
     }
 

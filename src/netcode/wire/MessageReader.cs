@@ -21,6 +21,9 @@ public ref struct MessageReader(ReadOnlySpan<byte> bytes)
 
     public bool Failed { get; private set; }
 
+    /// <summary>It failed over an infinity or the like: a slip that an honest sender can make, not damage.</summary>
+    public bool FailedByNumber { get; private set; }
+
     /// <summary>The bytes that nobody read yet.</summary>
     public readonly int Remaining => _rest.Length;
 
@@ -79,6 +82,7 @@ public ref struct MessageReader(ReadOnlySpan<byte> bytes)
         if (bytes.IsEmpty) return 0;
         var value = BinaryPrimitives.ReadDoubleLittleEndian(bytes);
         if (!OnlyFinite || double.IsFinite(value)) return value;
+        FailedByNumber = !Failed;
         Fail();
         return 0;
     }
@@ -197,6 +201,7 @@ public ref struct MessageReader(ReadOnlySpan<byte> bytes)
             values[i] = BinaryPrimitives.ReadSingleLittleEndian(bytes[(i * 4)..]);
             if (!OnlyFinite || float.IsFinite(values[i])) continue;
             values.Clear();
+            FailedByNumber = !Failed;
             Fail();
             return;
         }
