@@ -71,45 +71,42 @@ internal sealed class AnimatedValue
         if (Exists) _write(_atFirst);
     }
 
-    /// <summary>"Light.intensity" and such.</summary>
-    private static AnimatedValue? FindMember(SceneObject thing, string name)
+    public static bool CanMove(Type type) => type == typeof(float) || type == typeof(bool) || type == typeof(Vector2) || type == typeof(Vector3) || type == typeof(Color);
+
+    /// <summary>A value of such a type as tracks hold it.</summary>
+    public static Vector4 ToVector(object value) => value switch
     {
-        var (kind, member) = FindMember(name);
-        if (member == null || thing.Find(kind!) is not { } component) return null;
-        if (member.Type == typeof(float))
-        {
-            var (get, set) = member.Of<float>(component);
-            return new(component, Moves.Member, () => new Vector4(get(), 0, 0, 0), value => set(value.X));
-        }
-        if (member.Type == typeof(bool))
-        {
-            var (get, set) = member.Of<bool>(component);
-            return new(component, Moves.Member, () => new Vector4(get() ? 1 : 0, 0, 0, 0), value => set(value.X >= 0.5f));
-        }
-        if (member.Type == typeof(Vector2))
-        {
-            var (get, set) = member.Of<Vector2>(component);
-            return new(component, Moves.Member, () => new Vector4(get(), 0, 0), value => set(value.AsVector2()));
-        }
-        if (member.Type == typeof(Vector3))
-        {
-            var (get, set) = member.Of<Vector3>(component);
-            return new(component, Moves.Member, () => new Vector4(get(), 0), value => set(value.AsVector3()));
-        }
-        if (member.Type == typeof(Color))
-        {
-            var (get, set) = member.Of<Color>(component);
-            return new(component, Moves.Member, () => get().ToVector(), value => set(new Color(value.X, value.Y, value.Z, value.W)));
-        }
-        return null;
-    }
+        float number => new Vector4(number, 0, 0, 0),
+        bool on => new Vector4(on ? 1 : 0, 0, 0, 0),
+        Vector2 vector => new Vector4(vector, 0, 0),
+        Vector3 vector => new Vector4(vector, 0),
+        Color color => color.ToVector(),
+        _ => throw new ArgumentException($"A {value.GetType().Name} cannot move."),
+    };
 
     /// <summary>The kind of component and its member that "Light.intensity" means; null where there is none.</summary>
-    internal static (Type? Kind, Member? Member) FindMember(string name)
+    public static (Type? Kind, Member? Member) FindMember(string name)
     {
         var dot = name.LastIndexOf('.');
         var kind = dot < 0 ? null : ComponentKinds.Find(name[..dot]);
         var member = kind == null ? null : Members.Of(kind).FindWritable(name[(dot + 1)..]);
         return (kind, member is { CanRead: true } ? member : null);
+    }
+
+    private static AnimatedValue? FindMember(SceneObject thing, string name)
+    {
+        if (FindMember(name) is not (var kind, { } member) || thing.Find(kind!) is not { } component) return null;
+        if (member.Type == typeof(float)) return Of<float>(number => new Vector4(number, 0, 0, 0), value => value.X);
+        if (member.Type == typeof(bool)) return Of<bool>(on => new Vector4(on ? 1 : 0, 0, 0, 0), value => value.X >= 0.5f);
+        if (member.Type == typeof(Vector2)) return Of<Vector2>(vector => new Vector4(vector, 0, 0), value => value.AsVector2());
+        if (member.Type == typeof(Vector3)) return Of<Vector3>(vector => new Vector4(vector, 0), value => value.AsVector3());
+        if (member.Type == typeof(Color)) return Of<Color>(color => color.ToVector(), value => new Color(value.X, value.Y, value.Z, value.W));
+        return null;
+
+        AnimatedValue Of<T>(Func<T, Vector4> pack, Func<Vector4, T> unpack)
+        {
+            var (get, set) = member.Of<T>(component);
+            return new AnimatedValue(component, Moves.Member, () => pack(get()), value => set(unpack(value)));
+        }
     }
 }

@@ -99,6 +99,7 @@ internal sealed class ClipMix(Transform root)
     private static float PlaceIn(AnimationClip clip, Playing playing)
     {
         if (clip.Length == 0) return 0;
+        if (!playing.State.Loop && SecondsLeftOf(playing.State, playing.Time) == 0) return playing.State.Speed < 0 ? 0 : clip.Length;
         if (!playing.State.Loop) return (float)Math.Clamp(playing.Time, 0, clip.Length);
         return (float)(playing.Time - Math.Floor(playing.Time / clip.Length) * clip.Length);
     }

@@ -33,6 +33,7 @@ internal sealed class ValueReader(DocumentContext context)
         if (type == typeof(SceneObject) || type.IsAssignableTo(typeof(Component)) || type.IsInterface) return _references.Read(node, type, plan);
         if (node is MapNode look && type == typeof(Material)) return new FixedValue(new MaterialReader(context, this).Read(look, plan));
         if (node is MapNode body && type == typeof(Mesh)) return new FixedValue(new MeshReader(context).Read(body, plan));
+        if (node is MapNode clip && type == typeof(AnimationClip)) return new FixedValue(new AnimationClipReader(context, plan).Read(clip, ""));
         if (node is MapNode map && (type.IsValueType || SceneData.IsSettings(type))) return ReadSettings(map, type, name, plan);
         if (node is TextNode text && AssetLoaders.For(type).Length > 0)
         {
