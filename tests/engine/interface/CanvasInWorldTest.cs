@@ -8,6 +8,7 @@ public class CanvasInWorldTest
     [Fact] public void A_canvas_in_the_world_shows_its_page_and_a_film_behind_it()
     {
         using var studio = new Studio(640, 360);
+        studio.Camera.Orthographic = false;
         var film = new RenderTexture(64, 64);
         var filming = new SceneObject("Filming").Add<Camera>(camera => (camera.Background, camera.BackgroundColor, camera.Target) = (CameraBackground.Color, new Color(1, 0, 0), film));
         filming.Transform.Position = new Vector3(0, 100, 0);

@@ -1,12 +1,6 @@
-using System.Globalization;
 using System.Numerics;
 
 namespace Kovra.Engine;
-
-public enum TextContent { Text, Password, Integer, Decimal }
-
-/// <summary>Answers with the character to put in place of a new one; '\0' refuses it.</summary>
-public delegate char CharacterRule(string text, int place, char added);
 
 /// <summary>A field to write into: selection, clipboard, undo and the system's input method included.</summary>
 public sealed class TextField : Control, IDraggable
@@ -14,14 +8,12 @@ public sealed class TextField : Control, IDraggable
     private const float Margin = 1.5f * Theme.Step, BlinkSeconds = 0.53f;
 
     private readonly TextEditing _editing = new();
+    private readonly FieldText _shown = new();
     private string _placeholder = "", _composition = "";
     private TextContent _content;
     private bool _multiline, _readOnly, _isEditing, _caretShown;
     private float _textSize = Theme.BodyText, _blink;
     private TextAlign _align;
-    private Vector2 _scrolled;
-    private ShapedText? _shaped;
-    private (string Text, float Width, Color Color) _shapedFor;
 
     /// <summary>After each change of the text, by the user or by code.</summary>
     public SceneEvent<string> ValueChanged { get; } = new();
@@ -138,7 +130,7 @@ public sealed class TextField : Control, IDraggable
             case Key.Left or Key.Right: Step(key == Key.Right ? 1 : -1, command, select); break;
             case Key.Home: _editing.MoveTo(command ? 0 : LineEnd(-1), select); break;
             case Key.End: _editing.MoveTo(command ? Text.Length : LineEnd(1), select); break;
-            case Key.Up or Key.Down when _multiline: _editing.MoveTo(LineStep(key == Key.Down ? 1 : -1), select); break;
+            case Key.Up or Key.Down when _multiline: _editing.MoveTo(Lay().PlaceInNextLine(_editing.Caret, key == Key.Down ? 1 : -1), select); break;
             case Key.Up or Key.Down: return false;
             case Key.Return or Key.KeypadEnter when _multiline: Insert("\n", mayExceedLimit: false); break;
             case Key.Return or Key.KeypadEnter: Submit(); break;
@@ -201,7 +193,7 @@ public sealed class TextField : Control, IDraggable
     private void Insert(string text, bool mayExceedLimit)
     {
         if (_readOnly) return;
-        var allowed = Allowed(text);
+        var allowed = TypingRules.Allowed(text, Text, _editing.SelectionStart, _content, _multiline, CharacterRules);
         if (allowed.Length == 0) return;
         var room = Limit <= 0 ? int.MaxValue : Math.Max(0, Limit - Text.Length + _editing.Selected.Length);
         if (allowed.Length <= room) Change(() => _editing.Insert(allowed));
@@ -216,30 +208,6 @@ public sealed class TextField : Control, IDraggable
             if (Text.Length > Limit) Text = Text[..Limit];
         }
     }
-
-    private string Allowed(string text)
-    {
-        var result = new System.Text.StringBuilder(text.Length);
-        var (before, place) = (Text, _editing.SelectionStart);
-        foreach (var letter in text.ReplaceLineEndings("\n"))
-        {
-            var added = letter == '\n' && !_multiline ? ' ' : letter;
-            if (char.IsControl(added) && added != '\n' || !Fits(added, place + result.Length == 0)) continue;
-            foreach (var rule in CharacterRules?.GetInvocationList() ?? [])
-                if (added != '\0') added = ((CharacterRule)rule)(before, place + result.Length, added);
-            if (added != '\0') result.Append(added);
-        }
-        // A pasted line break at the end is no part of what was meant.
-        return _multiline ? result.ToString() : text.EndsWith('\n') ? result.ToString().TrimEnd() : result.ToString();
-    }
-
-    // Digits of any script: a Persian keyboard types its own.
-    private bool Fits(char letter, bool isFirst) => _content switch
-    {
-        TextContent.Integer => char.IsDigit(letter) || letter == '-' && isFirst,
-        TextContent.Decimal => char.IsDigit(letter) || letter == '-' && isFirst || letter is '.' or '\u066b' && !Text.Contains(letter),
-        _ => true,
-    };
 
     private void Change(Action edit)
     {
@@ -275,7 +243,7 @@ public sealed class TextField : Control, IDraggable
     private void Step(int way, bool word, bool select)
     {
         // The arrows mean directions on the screen, and Persian runs to the left.
-        if (Shape().IsRightToLeft) way = -way;
+        if (Lay().IsRightToLeft) way = -way;
         if (_editing.HasSelection && !select) _editing.MoveTo(way > 0 ? _editing.SelectionEnd : _editing.SelectionStart, false);
         else _editing.MoveTo(_editing.Step(_editing.Caret, way, word), select);
     }
@@ -285,14 +253,6 @@ public sealed class TextField : Control, IDraggable
         if (!_multiline) return way > 0 ? Text.Length : 0;
         if (way > 0) return Text.IndexOf('\n', _editing.Caret) is >= 0 and var end ? end : Text.Length;
         return _editing.Caret == 0 ? 0 : Text.LastIndexOf('\n', _editing.Caret - 1) + 1;
-    }
-
-    private int LineStep(int way)
-    {
-        var shaped = Shape();
-        var (x, top, bottom) = shaped.CaretAt(_editing.Caret);
-        var y = way > 0 ? bottom + 1 : top - 1;
-        return y < 0 ? 0 : y > shaped.Size.Y ? Text.Length : shaped.PlaceAt(x, y);
     }
 
     // ---- look ----
@@ -320,85 +280,52 @@ public sealed class TextField : Control, IDraggable
         painter.Fill(area, Faded(Color.Lerp(Theme.Night, Theme.Surface, _readOnly ? 1 : 0.4f * HoverShown)), Theme.ControlCorners);
         painter.Outline(area, Faded(Color.Lerp(Theme.Line, Theme.Accent, FocusShown)), 1 + FocusShown, Theme.ControlCorners);
 
-        var inner = Inner;
-        var shaped = Shape();
-        var corner = Corner(inner, shaped);
-        painter.BeginClip(inner.Grown(2));
-        if (Text.Length + _composition.Length == 0 && _placeholder.Length > 0) DrawPlaceholder(painter, inner);
-        painter.Draw(shaped, corner, _isEditing ? new TextMarks(_editing.SelectionStart, _editing.SelectionEnd, Theme.Accent.WithAlpha(0.35f)) : null);
-        if (_isEditing && _caretShown && !_readOnly) DrawCaret(painter, shaped, corner);
+        var frame = Frame;
+        painter.BeginClip(frame.Grown(2));
+        if (Text.Length + _composition.Length == 0 && _placeholder.Length > 0) DrawPlaceholder(painter, frame);
+        var shown = Lay();
+        shown.Draw(painter, _isEditing ? new TextMarks(_editing.SelectionStart, _editing.SelectionEnd, Theme.Accent.WithAlpha(0.35f)) : null);
+        if (_isEditing && _caretShown && !_readOnly) painter.Fill(shown.CaretAt(_editing.Caret + _composition.Length), Theme.Accent, 1);
+        if (_composition.Length > 0) DrawComposition(painter, shown);
         painter.EndClip();
     }
 
-    private void DrawPlaceholder(Painter painter, Rect inner)
+    private void DrawPlaceholder(Painter painter, Rect frame)
     {
-        var style = new TextStyle { Size = _textSize, Color = Faded(Theme.QuietText.WithAlpha(0.8f)), Align = Side(_placeholder) };
-        if (!_multiline) DrawLine(painter, _placeholder, inner, style);
-        else painter.Draw(new ShapedText(_placeholder, style, inner.Width), new Vector2(inner.X, inner.YMax));
+        var side = FieldText.Side(_placeholder, _align, Rect.IsMirrored);
+        var style = new TextStyle { Size = _textSize, Color = Faded(Theme.QuietText.WithAlpha(0.8f)), Align = side };
+        if (!_multiline) DrawLine(painter, _placeholder, frame, style);
+        else painter.Draw(new ShapedText(_placeholder, style, frame.Width), new Vector2(frame.X, frame.YMax));
     }
 
-    private void DrawCaret(Painter painter, ShapedText shaped, Vector2 corner)
+    private void DrawComposition(Painter painter, FieldText shown)
     {
-        var caret = shaped.CaretAt(_editing.Caret + _composition.Length);
-        var height = _textSize * 1.3f;
-        var middle = corner.Y - (Text.Length + _composition.Length == 0 ? shaped.FirstBaseline - _textSize * 0.35f : (caret.Top + caret.Bottom) / 2);
-        painter.Fill(new Rect(corner.X + caret.X - 1, middle - height / 2, 2, height), Theme.Accent, 1);
-        if (_composition.Length == 0) return;
-        var start = shaped.CaretAt(_editing.Caret);
-        var (left, right) = (Math.Min(start.X, caret.X), Math.Max(start.X, caret.X));
-        painter.Fill(new Rect(corner.X + left, middle - height / 2, right - left, 1), Theme.Text);
+        var (start, end) = (shown.CaretAt(_editing.Caret), shown.CaretAt(_editing.Caret + _composition.Length));
+        painter.Fill(new Rect(Math.Min(start.X, end.X), end.Y, Math.Abs(end.X - start.X), 1), Theme.Text);
     }
 
-    private Rect Inner => Rect.Rect is var area && _multiline
-        ? new Rect(area.X + Margin, area.Y + Theme.Step, Math.Max(1, area.Width - 2 * Margin), Math.Max(1, area.Height - 2 * Theme.Step))
-        : new Rect(area.X + Margin, area.Y, Math.Max(1, area.Width - 2 * Margin), area.Height);
+    /// <summary>The room for the text.</summary>
+    private Rect Frame
+    {
+        get
+        {
+            var area = Rect.Rect;
+            var margin = _multiline ? Theme.Step : 0;
+            return new Rect(area.X + Margin, area.Y + margin, Math.Max(1, area.Width - 2 * Margin), Math.Max(1, area.Height - 2 * margin));
+        }
+    }
 
     /// <summary>The text as it is seen: with dots for a password and with what is being composed.</summary>
-    private ShapedText Shape()
+    private FieldText Lay()
     {
         var text = _content == TextContent.Password ? new string('\u2022', Text.Length) : Text;
         if (_composition.Length > 0) text = text.Insert(_editing.Caret, _composition);
-        var wanted = (text, _multiline ? Inner.Width : float.PositiveInfinity, Faded(Theme.Text));
-        if (_shaped != null && _shapedFor == wanted) return _shaped;
-        _shapedFor = wanted;
-        var style = new TextStyle { Size = _textSize, Color = wanted.Item3, Wraps = _multiline, Align = _align };
-        // An empty field keeps the height of a line, for its caret.
-        return _shaped = new ShapedText(text.Length == 0 ? "\u200b" : text, style, wanted.Item2);
+        var style = new TextStyle { Size = _textSize, Color = Faded(Theme.Text), Wraps = _multiline, Align = _align };
+        _shown.Lay(text, style, Frame, _isEditing ? _editing.Caret + _composition.Length : null, Rect.IsMirrored);
+        return _shown;
     }
 
-    /// <summary>A text without letters, such as a number or the dots of a password, leans as the interface does.</summary>
-    private TextAlign Side(string text)
-    {
-        if (_align is TextAlign.Center or TextAlign.Left or TextAlign.Right) return _align;
-        var beginsRight = ReadingDirection.Of(text) switch { Reading.Open => Rect.IsMirrored, var reading => reading == Reading.RightToLeft };
-        return beginsRight == (_align == TextAlign.Start) ? TextAlign.Right : TextAlign.Left;
-    }
-
-    /// <summary>Where the text's upper left corner stands; a long text is moved so that the caret stays in view.</summary>
-    private Vector2 Corner(Rect inner, ShapedText shaped)
-    {
-        var caret = shaped.CaretAt(Math.Min(_editing.Caret + _composition.Length, Text.Length + _composition.Length));
-        if (_multiline)
-        {
-            var tall = Math.Max(0, shaped.Size.Y - inner.Height);
-            _scrolled.Y = Math.Clamp(Math.Clamp(_scrolled.Y, caret.Bottom - inner.Height, Math.Max(caret.Bottom - inner.Height, caret.Top)), 0, tall);
-            return new Vector2(inner.X, inner.YMax + _scrolled.Y);
-        }
-        var free = inner.Width - shaped.Size.X;
-        var rest = Side(_content == TextContent.Password ? "" : Text + _composition) switch { TextAlign.Left => 0, TextAlign.Center => free / 2, _ => free };
-        if (free >= 0) _scrolled.X = rest;
-        else if (!_isEditing) _scrolled.X = shaped.IsRightToLeft ? free : 0;
-        else _scrolled.X = Math.Clamp(Math.Clamp(_scrolled.X, -caret.X, inner.Width - caret.X), free, 0);
-        return new Vector2(inner.X + _scrolled.X, Baseline(inner, _textSize) + shaped.FirstBaseline);
-    }
-
-    private int? PlaceAt(PointerEvent pointer)
-    {
-        if (pointer.In(Rect) is not { } point) return null;
-        var shaped = Shape();
-        var corner = Corner(Inner, shaped);
-        return Math.Min(shaped.PlaceAt(point.X - corner.X, corner.Y - point.Y), Text.Length);
-    }
+    private int? PlaceAt(PointerEvent pointer) => pointer.In(Rect) is { } point ? Math.Min(Lay().PlaceAt(point), Text.Length) : null;
 
     private void ShowCaret()
     {
