@@ -71,11 +71,8 @@ internal sealed class MaterialReader(DocumentContext context, ValueReader values
 
     private static void SetTexture(Material material, ShaderProperty property, Texture? texture)
     {
-        if (texture is Picture picture)
-        {
-            picture.Mipmaps = true; // Surfaces are also seen from afar.
-            picture.IsColor = KeywordsOfProperties.GetValueOrDefault(property.Name) is null or "_EMISSION";
-        }
+        // Normal maps and the like hold numbers, which must not be read as colours.
+        if (texture is Picture picture) picture.IsColor = KeywordsOfProperties.GetValueOrDefault(property.Name) is null or "_EMISSION";
         material.SetTexture(property.Name, texture);
     }
 
