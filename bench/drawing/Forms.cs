@@ -111,14 +111,16 @@ internal static class Forms
         var picture = new Picture(side, side) { Mipmaps = true, Anisotropy = 4 };
         var random = new Random(seed);
         var tones = Enumerable.Range(0, planks * 2).Select(_ => 0.86f + 0.22f * random.NextSingle()).ToArray();
-        var joints = Enumerable.Range(0, planks).Select(_ => random.Next(side)).ToArray();
+        var joints = Enumerable.Range(0, planks).Select(_ => random.Next(side / 2)).ToArray();
         for (var y = 0; y < side; y++)
             for (var x = 0; x < side; x++)
             {
                 var plank = y * planks / side;
-                var (within, half) = (y % (side / planks), x > joints[plank] ? 1 : 0);
+                // Two joints, half a picture apart, so that the planks go on where the picture repeats.
+                var (within, beyond) = (y % (side / planks), x - joints[plank]);
+                var half = beyond >= 0 && beyond < side / 2 ? 1 : 0;
                 var grain = Noise(x * 0.012f, y * 0.16f + plank * 37, seed) * 0.16f + Noise(x * 0.05f, y * 0.7f + plank * 11, seed + 1) * 0.08f;
-                var gap = within < 1 || Math.Abs(x - joints[plank]) < 1 ? 0.55f : 1;
+                var gap = within < 1 || beyond is 0 or side / 2 ? 0.55f : 1;
                 Write(picture, x, y, wood * (tones[plank * 2 + half] * (0.88f + grain) * gap));
             }
         return picture;

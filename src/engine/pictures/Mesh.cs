@@ -14,6 +14,10 @@ public sealed record BlendShape(string Name, Vector3[] PositionOffsets, Vector3[
 /// </summary>
 public sealed class Mesh : Asset
 {
+    private Bounds? _givenBounds;
+    private Bounds _measuredBounds;
+    private (Vector3[]? Positions, int Version) _measured;
+
     public Vector3[] Positions { get; set; } = [];
 
     /// <summary>One for each position, or none at all. The same holds for the other arrays.</summary>
@@ -33,7 +37,17 @@ public sealed class Mesh : Asset
     public Matrix4x4[] BindPoses { get; set; } = [];
     public BlendShape[] BlendShapes { get; set; } = [];
 
-    public Bounds Bounds { get; set; }
+    /// <summary>The box around all positions, unless another one was set.</summary>
+    public Bounds Bounds
+    {
+        get
+        {
+            if (_givenBounds is { } given) return given;
+            if (_measured != (Positions, Version)) MeasureBounds();
+            return _measuredBounds;
+        }
+        set => _givenBounds = value;
+    }
 
     /// <summary>Grows with each change, so that copies elsewhere know when they are old.</summary>
     public int Version { get; private set; }
@@ -56,16 +70,11 @@ public sealed class Mesh : Asset
     /// <summary>-1 when the mesh has no shape of exactly this name.</summary>
     public int FindBlendShape(string name) => Array.FindIndex(BlendShapes, shape => shape.Name == name);
 
+    /// <summary>Forgets a box that was set, and measures the positions as they are now.</summary>
     public void RecalculateBounds()
     {
-        if (Positions.Length == 0)
-        {
-            Bounds = default;
-            return;
-        }
-        var (min, max) = (Positions[0], Positions[0]);
-        foreach (var position in Positions) (min, max) = (Vector3.Min(min, position), Vector3.Max(max, position));
-        Bounds = Bounds.Between(min, max);
+        _givenBounds = null;
+        MeasureBounds();
     }
 
     /// <summary>Each normal becomes the mean of the faces around the vertex, larger faces counting for more.</summary>
@@ -104,5 +113,13 @@ public sealed class Mesh : Asset
             }
         }
         return bounds;
+    }
+
+    private void MeasureBounds()
+    {
+        _measured = (Positions, Version);
+        var (min, max) = Positions.Length > 0 ? (Positions[0], Positions[0]) : default;
+        foreach (var position in Positions) (min, max) = (Vector3.Min(min, position), Vector3.Max(max, position));
+        _measuredBounds = Bounds.Between(min, max);
     }
 }

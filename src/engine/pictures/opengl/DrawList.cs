@@ -7,9 +7,9 @@ namespace Kovra.Engine;
 internal struct DrawItem
 {
     public required Renderer Renderer;
-    public required GpuMaterial Material;
+    public GpuMaterial Material;
     public required GpuMesh Mesh;
-    public int Part;
+    public TriangleRange Triangles;
     public ShaderFlags Flags;
 
     /// <summary>Turned inside out by a negative size, so that its front faces run the other way round.</summary>
@@ -18,7 +18,7 @@ internal struct DrawItem
     /// <summary>Where its bones and blend shapes stand in the object table.</summary>
     public Vector4 Pose;
 
-    public readonly bool GoesWith(in DrawItem other) => Material == other.Material && Mesh == other.Mesh && Part == other.Part
+    public readonly bool GoesWith(in DrawItem other) => Material == other.Material && Mesh == other.Mesh && Triangles == other.Triangles
         && Flags == other.Flags && Mirrored == other.Mirrored;
 }
 
@@ -77,7 +77,7 @@ internal sealed unsafe class DrawList(Gpu gpu)
             if (item.Material.Queue < fromQueue || item.Material.Queue >= toQueue) continue;
             while (i < _count && item.GoesWith(_items[_order[i]])) i++;
 
-            var (start, count) = item.Mesh.Parts[item.Part];
+            var (start, count) = item.Triangles;
             state.Use(gl, item);
             gl.VertexAttribI1(7, _firstObject + first * ObjectTable.GroupsPerObject);
             gl.DrawElementsInstanced(PrimitiveType.Triangles, (uint)count, DrawElementsType.UnsignedInt, (void*)(start * sizeof(int)), (uint)(i - first));
@@ -92,7 +92,7 @@ internal sealed unsafe class DrawList(Gpu gpu)
     {
         var key = (ulong)Math.Clamp(item.Material.Queue, 0, 0xFFFF) << 48;
         if (item.Material.Queue < Shader.BlendedQueue)
-            return key | (ulong)(ushort)item.Material.Number << 32 | (ulong)(ushort)item.Mesh.Number << 16 | (ushort)item.Part;
+            return key | (ulong)(ushort)item.Material.Number << 32 | (ulong)(ushort)item.Mesh.Number << 16 | (ushort)item.Triangles.First;
         var order = (ulong)(ushort)(Math.Clamp(item.Renderer.SortingOrder, -0x8000, 0x7FFF) + 0x8000);
         return key | order << 32 | ~BitConverter.SingleToUInt32Bits(MathF.Max(distance, 0));
     }

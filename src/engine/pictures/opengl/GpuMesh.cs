@@ -4,10 +4,22 @@ using Silk.NET.OpenGL;
 
 namespace Kovra.Engine;
 
-/// <summary>A mesh on the device: one buffer for each kind of vertex data that it has, and one for its triangles.</summary>
+/// <summary>
+/// A mesh on the device: one buffer for each kind of vertex data that it has, and one for its triangles. A mesh that
+/// stays as it is gets coarser shapes after a while, for when it is seen from far away.
+/// </summary>
 internal sealed unsafe class GpuMesh : GpuCopy
 {
     private const int Kinds = 5;
+
+    /// <summary>Smaller parts cost too little to be made coarser.</summary>
+    private const int FewestTriangles = 300;
+    private const int FramesToSettle = 30;
+
+    private static readonly Task<List<SimplerShape>[]> NothingSimpler = Task.FromResult<List<SimplerShape>[]>([]);
+
+    // Two at a time: a scene that has just come in has hundreds of meshes, and the frames go on meanwhile.
+    private static readonly TaskFactory Workers = new(new ConcurrentExclusiveSchedulerPair(TaskScheduler.Default, 2).ConcurrentScheduler);
 
     private readonly uint[] _buffers = new uint[Kinds];
     private readonly uint _triangles;
@@ -15,6 +27,9 @@ internal sealed unsafe class GpuMesh : GpuCopy
     private int _version = -1;
     private uint _shapes, _shapeTexture;
     private BlendShape[]? _shapesOf;
+    private long _uploadedIn;
+    private Task<List<SimplerShape>[]>? _simplifying;
+    private Piece[] _parts = [];
 
     private GpuMesh(GL gl)
     {
@@ -25,7 +40,7 @@ internal sealed unsafe class GpuMesh : GpuCopy
     /// <summary>For sorting; meshes that are drawn together should stand together.</summary>
     public int Number { get; private init; }
 
-    public (int First, int Count)[] Parts { get; private set; } = [];
+    public int PartCount => _parts.Length;
 
     /// <summary>What shaders have to take care of when they draw it.</summary>
     public ShaderFlags Flags { get; private set; }
@@ -40,7 +55,21 @@ internal sealed unsafe class GpuMesh : GpuCopy
         }
         copy.LastUsed = gpu.Frame;
         if (copy._version != mesh.Version) copy.Upload(mesh);
+        else copy.Refine(mesh);
         return copy;
+    }
+
+    /// <summary>The coarsest shape of a part whose outline is off by no more than this.</summary>
+    public TriangleRange Choose(int part, float tolerance)
+    {
+        var piece = _parts[part];
+        var range = piece.Full;
+        foreach (var (simpler, error) in piece.Simpler)
+        {
+            if (error > tolerance) break;
+            range = simpler;
+        }
+        return range;
     }
 
     public void Bind() => Gpu.GL.BindVertexArray(_layout);
@@ -114,10 +143,10 @@ internal sealed unsafe class GpuMesh : GpuCopy
 
     private void UploadTriangles(Mesh mesh, int vertices, BufferUsageARB usage)
     {
-        var gl = Gpu.GL;
-        if (Parts.Length != mesh.Triangles.Length) Parts = new (int, int)[mesh.Triangles.Length];
+        (_uploadedIn, _simplifying) = (Gpu.Frame, null);
+        if (_parts.Length != mesh.Triangles.Length) _parts = new Piece[mesh.Triangles.Length];
         var total = 0;
-        for (var part = 0; part < Parts.Length; part++)
+        for (var part = 0; part < _parts.Length; part++)
         {
             var count = mesh.Triangles[part].Length / 3 * 3;
             // A driver may read anywhere for a vertex that does not exist.
@@ -128,14 +157,63 @@ internal sealed unsafe class GpuMesh : GpuCopy
                 count = 0;
                 break;
             }
-            Parts[part] = (total, count);
+            _parts[part] = new Piece(new TriangleRange(total, count), []);
             total += count;
         }
-        gl.BindBuffer(BufferTargetARB.ElementArrayBuffer, _triangles);
-        gl.BufferData(BufferTargetARB.ElementArrayBuffer, (nuint)(total * sizeof(int)), null, usage);
-        for (var part = 0; part < Parts.Length; part++)
-            if (Parts[part] is (var first, > 0 and var count))
-                gl.BufferSubData<int>(BufferTargetARB.ElementArrayBuffer, first * sizeof(int), mesh.Triangles[part].AsSpan(0, count));
+        Allocate(total, usage);
+        for (var part = 0; part < _parts.Length; part++) Write(_parts[part].Full, mesh.Triangles[part]);
+    }
+
+    /// <summary>Begins to make coarser shapes once the mesh has settled, and takes them over when they are there.</summary>
+    private void Refine(Mesh mesh)
+    {
+        if (_simplifying == null)
+        {
+            if (Gpu.Frame - _uploadedIn < FramesToSettle) return;
+            var (positions, triangles) = (mesh.Positions, mesh.Triangles);
+            var normals = mesh.Normals.Length == positions.Length ? mesh.Normals : [];
+            var counts = _parts.Select(part => part.Full.Count / 3).ToArray();
+            _simplifying = counts.Max() < FewestTriangles ? NothingSimpler
+                : Workers.StartNew(() => triangles.Select((part, i) => counts[i] < FewestTriangles ? [] : MeshSimplifier.Simplify(positions, normals, part)).ToArray());
+            return;
+        }
+        if (!_simplifying.IsCompleted || _simplifying == NothingSimpler) return;
+        if (_simplifying.IsCompletedSuccessfully) UploadSimpler(mesh, _simplifying.Result);
+        else Log.Warning($"{mesh} is always drawn in full. {_simplifying.Exception!.InnerException!.Message}");
+        _simplifying = NothingSimpler;
+    }
+
+    private void UploadSimpler(Mesh mesh, List<SimplerShape>[] shapes)
+    {
+        var total = _parts.Sum(part => part.Full.Count);
+        for (var part = 0; part < _parts.Length; part++)
+        {
+            var simpler = new (TriangleRange, float)[shapes[part].Count];
+            for (var i = 0; i < simpler.Length; i++)
+            {
+                simpler[i] = (new TriangleRange(total, shapes[part][i].Triangles.Length), shapes[part][i].Error);
+                total += shapes[part][i].Triangles.Length;
+            }
+            _parts[part] = new Piece(_parts[part].Full, simpler);
+        }
+        Gpu.GL.BindVertexArray(_layout);
+        Allocate(total, BufferUsageARB.StaticDraw);
+        for (var part = 0; part < _parts.Length; part++)
+        {
+            Write(_parts[part].Full, mesh.Triangles[part]);
+            for (var i = 0; i < shapes[part].Count; i++) Write(_parts[part].Simpler[i].Range, shapes[part][i].Triangles);
+        }
+    }
+
+    private void Allocate(int indices, BufferUsageARB usage)
+    {
+        Gpu.GL.BindBuffer(BufferTargetARB.ElementArrayBuffer, _triangles);
+        Gpu.GL.BufferData(BufferTargetARB.ElementArrayBuffer, (nuint)(indices * sizeof(int)), null, usage);
+    }
+
+    private void Write(TriangleRange range, int[] triangles)
+    {
+        if (range.Count > 0) Gpu.GL.BufferSubData<int>(BufferTargetARB.ElementArrayBuffer, range.First * sizeof(int), triangles.AsSpan(0, range.Count));
     }
 
     private void UploadShapes(Mesh mesh, int vertices)
@@ -160,4 +238,9 @@ internal sealed unsafe class GpuMesh : GpuCopy
         gl.BindTexture(TextureTarget.TextureBuffer, _shapeTexture);
         gl.TexBuffer(TextureTarget.TextureBuffer, SizedInternalFormat.Rgba32f, _shapes);
     }
+
+    private readonly record struct Piece(TriangleRange Full, (TriangleRange Range, float Error)[] Simpler);
 }
+
+/// <summary>Where triangles stand in the mesh's list, in vertices.</summary>
+internal readonly record struct TriangleRange(int First, int Count);

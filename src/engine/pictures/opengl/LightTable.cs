@@ -9,7 +9,7 @@ internal sealed class LightTable
 
     public Light? Sun { get; private set; }
 
-    public void Collect(World world, Camera camera, in Frustum view)
+    public void Collect(World world, Camera camera, in Sight view)
     {
         Sun = null;
         _lamps.Clear();
@@ -24,7 +24,7 @@ internal sealed class LightTable
                     continue;
                 }
                 var place = light.Transform.Position;
-                if (light.Range <= 0 || !view.Touches(place, light.Range)) continue;
+                if (light.Range <= 0 || !view.Sees(place, light.Range)) continue;
                 var distance = MathF.Max(Vector3.Distance(place, camera.Transform.Position), 1);
                 _lamps.Add((light.Intensity * light.Range / distance, light));
             }

@@ -179,7 +179,8 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
         var atmosphere = Atmosphere.Find();
         var sky = atmosphere?.SkyToShow ?? Atmosphere.DefaultSky;
         _scene.LookThrough(camera);
-        var view = new Frustum(_scene.WorldToClip);
+        var (wide, high) = target == null ? (_screen.Width, _screen.Height) : (target.Width, target.Height);
+        var view = Sight.Of(camera, high * camera.Viewport.Height, _screen.Quality.Tolerance);
         _lights.Collect(_world, camera, view);
         _lights.Write(ref _scene);
         _scene.Clock = new Vector4((float)_world.Clock.Now, 0, 0, 0);
@@ -192,7 +193,7 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
 
         var sun = _lights.Sun is { CastsShadows: true } ? _lights.Sun : null;
         if (sun != null) _shadow.Follow(camera, sun);
-        _walk.Go(_world, camera, view, sun == null ? null : _shadow.Frustum);
+        _walk.Go(_world, camera, view, sun == null ? null : _shadow.Sight);
         _walk.Objects.Upload();
         _statistics.Objects += _walk.Count;
 
@@ -204,7 +205,6 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
         _skyLight.Bind();
 
         Bind(target);
-        var (wide, high) = target == null ? (_screen.Width, _screen.Height) : (target.Width, target.Height);
         var (x, y) = ((int)(camera.Viewport.X * wide), (int)(camera.Viewport.Y * high));
         var (width, height) = ((uint)(camera.Viewport.Width * wide), (uint)(camera.Viewport.Height * high));
         _gl.Viewport(x, y, width, height);

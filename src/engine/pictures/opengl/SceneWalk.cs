@@ -14,21 +14,20 @@ internal sealed class SceneWalk(Gpu gpu, GpuPrograms programs)
 
     public int Count { get; private set; }
 
-    public void Go(World world, Camera camera, in Frustum view, in Frustum? sun)
+    public void Go(World world, Camera camera, in Sight view, in Sight? sun)
     {
         Seen.Clear();
         Shadows.Clear();
         Objects.Clear();
         Count = 0;
-        var eye = camera.Transform.Position;
         foreach (var list in world.Index.Of(typeof(Renderer)))
             foreach (var component in list)
             {
                 var renderer = (Renderer)component;
                 if (!renderer.IsActive || (camera.LayerMask >> renderer.SceneObject.Layer & 1) == 0) continue;
                 var bounds = renderer.Bounds;
-                var isSeen = view.Touches(bounds);
-                var throwsShadow = sun is { } sunView && renderer.CastsShadows && sunView.Touches(bounds);
+                var isSeen = view.Sees(bounds);
+                var throwsShadow = sun is { } sunView && renderer.CastsShadows && sunView.Sees(bounds);
                 if (!isSeen && !throwsShadow) continue;
 
                 if (isSeen)
@@ -37,37 +36,57 @@ internal sealed class SceneWalk(Gpu gpu, GpuPrograms programs)
                     renderer.PrepareFor(camera);
                     Count++;
                 }
-                if (renderer.DrawnMesh is { } mesh) Add(renderer, GpuMesh.Of(gpu, mesh), mesh, isSeen, throwsShadow, Vector3.Distance(bounds.Center, eye));
+                if (renderer.DrawnMesh is not { } mesh) continue;
+                var copy = GpuMesh.Of(gpu, mesh);
+                var scale = MathF.Max(bounds.Extents.Length() / MathF.Max(mesh.Bounds.Extents.Length(), 1e-6f), 1e-6f);
+                var look = Describe(renderer, copy, mesh);
+                if (isSeen) AddSeen(look, view.ToleranceFor(bounds) / scale, view.DistanceTo(bounds));
+                if (throwsShadow) AddShadow(look, sun!.Value.ToleranceFor(bounds) / scale);
             }
         Seen.Plan(Objects);
         Shadows.Plan(Objects);
     }
 
-    private void Add(Renderer renderer, GpuMesh mesh, Mesh source, bool isSeen, bool throwsShadow, float distance)
+    /// <summary>What is the same for all parts of a renderer's mesh.</summary>
+    private DrawItem Describe(Renderer renderer, GpuMesh mesh, Mesh source)
     {
         var flags = mesh.Flags;
         var pose = Vector4.Zero;
         if (renderer is SkinnedMeshRenderer skinned) pose = WritePose(skinned, source, ref flags);
         else flags &= ~(ShaderFlags.Bones | ShaderFlags.Shapes);
+        return new DrawItem { Renderer = renderer, Mesh = mesh, Flags = flags, Pose = pose, Mirrored = renderer.DrawnAt.GetDeterminant() < 0 };
+    }
 
-        var materials = renderer.SharedMaterials;
-        var mirrored = renderer.DrawnAt.GetDeterminant() < 0;
-        for (var part = 0; part < mesh.Parts.Length; part++)
+    private void AddSeen(DrawItem item, float tolerance, float distance)
+    {
+        if (!item.Renderer.ReceivesShadows) item.Flags |= ShaderFlags.Unshadowed;
+        for (var part = 0; part < item.Mesh.PartCount; part++)
         {
-            if (mesh.Parts[part].Count == 0) continue;
-            var own = part < materials.Length ? materials[part].OrNone() : null;
-            var material = GpuMaterial.Of(gpu, programs, own ?? NoMaterial, own == null ? null : renderer.Overrides, part);
-            var item = new DrawItem { Renderer = renderer, Material = material, Mesh = mesh, Part = part, Flags = flags, Mirrored = mirrored, Pose = pose };
-            if (isSeen)
-            {
-                if (!renderer.ReceivesShadows) item.Flags |= ShaderFlags.Unshadowed;
-                Seen.Add(item, distance);
-            }
-            if (!throwsShadow || !material.CastsShadows) continue;
-            if (material.HasPlainShadow) item.Material = GpuMaterial.Of(gpu, programs, PlainShadow, null, 0);
-            item.Flags = flags & ~ShaderFlags.Colors | ShaderFlags.DepthOnly;
-            Shadows.Add(item, distance);
+            item.Triangles = item.Mesh.Choose(part, tolerance);
+            item.Material = MaterialOf(item.Renderer, part);
+            if (item.Triangles.Count > 0) Seen.Add(item, distance);
         }
+    }
+
+    private void AddShadow(DrawItem item, float tolerance)
+    {
+        item.Flags = item.Flags & ~ShaderFlags.Colors | ShaderFlags.DepthOnly;
+        for (var part = 0; part < item.Mesh.PartCount; part++)
+        {
+            item.Triangles = item.Mesh.Choose(part, tolerance);
+            item.Material = MaterialOf(item.Renderer, part);
+            if (item.Triangles.Count == 0 || !item.Material.CastsShadows) continue;
+            if (item.Material.HasPlainShadow) item.Material = GpuMaterial.Of(gpu, programs, PlainShadow, null, 0);
+            Shadows.Add(item, 0);
+        }
+    }
+
+    private GpuMaterial MaterialOf(Renderer renderer, int part)
+    {
+        var materials = renderer.SharedMaterials;
+        return part < materials.Length && materials[part].OrNone() is { } own
+            ? GpuMaterial.Of(gpu, programs, own, renderer.Overrides, part)
+            : GpuMaterial.Of(gpu, programs, NoMaterial, null, 0);
     }
 
     /// <summary>Bones and the blend shapes in use, for the device: where they stand in the table, and how many shapes.</summary>

@@ -38,7 +38,7 @@ internal sealed unsafe class SunShadow : IDisposable
     /// <summary>To 0 to 1 in each direction, as textures are read.</summary>
     public Matrix4x4 WorldToTexture => WorldToClip * Matrix4x4.CreateScale(0.5f) * Matrix4x4.CreateTranslation(0.5f, 0.5f, 0.5f);
 
-    public Frustum Frustum { get; private set; }
+    public Sight Sight { get; private set; }
 
     /// <summary>Turns to the part of the world that the camera looks at.</summary>
     public void Follow(Camera camera, Light sun)
@@ -54,7 +54,7 @@ internal sealed unsafe class SunShadow : IDisposable
         WorldToClip = toLight * Matrix4x4.CreateTranslation(-middle) * projection;
         var frustum = new Frustum(WorldToClip);
         frustum.OpenNear();
-        Frustum = frustum;
+        Sight = new Sight(frustum, default, 1 / pixel, false, 1);
     }
 
     public void DrawInto()
