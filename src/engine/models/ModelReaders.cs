@@ -11,7 +11,7 @@ internal interface IModelReader
 
 internal static class ModelReaders
 {
-    private static readonly IModelReader[] All = [new GltfReader()];
+    private static readonly IModelReader[] All = [new GltfReader(), new AssimpReader()];
 
     public static IReadOnlyList<string> Endings { get; } = [.. All.SelectMany(reader => reader.Endings)];
 
