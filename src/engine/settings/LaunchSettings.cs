@@ -46,6 +46,12 @@ public sealed class LaunchSettings
     [Setting("KOVRA_NET_DELAY", "Milliseconds by which packets are held back on purpose.")]
     public float NetDelay { get; init; }
 
+    [Setting("KOVRA_NET_JITTER", "Up to so many milliseconds more for each packet, so that they overtake each other.")]
+    public float NetJitter { get; init; }
+
+    [Setting("KOVRA_NET_ADDRESS", "The address of this machine at which a room server listens, as in `127.0.0.1`. Without it, all of them.")]
+    public string NetAddress { get; init; } = "";
+
     // ---- the services around the program ----
 
     [Setting("KOVRA_BACKEND", "The account backend.")]

@@ -19,7 +19,8 @@ public sealed class ClientTransport : IClientTransport
     private ushort _serverPort;
     private double _beganAt;
 
-    public ClientTransport() : this(UdpPort.Open, TimeProvider.System) { }
+    /// <param name="settings">May ask for a bad network.</param>
+    public ClientTransport(LaunchSettings? settings = null) : this(UdpPort.In(LinkWeather.Of(settings)), TimeProvider.System) { }
 
     internal ClientTransport(OpenPort open, TimeProvider time) => (_open, _time) = (open, time);
 

@@ -195,7 +195,7 @@ sealed class Link : IDisposable
         while (packet.Remaining > 0)
         {
             var length = packet.ReadUInt();
-            if (length == 0)
+            if (length == 0 && !packet.Failed)
             {
                 ReadPiece(ref packet);
                 return;

@@ -25,7 +25,13 @@ public sealed class ServerTransport : IServerTransport
     private int _mostConnections;
     private int _lastNumber;
 
-    public ServerTransport() : this(UdpPort.Open, TimeProvider.System) { }
+    /// <param name="settings">May ask for a bad network, or for one address to listen at.</param>
+    public ServerTransport(LaunchSettings? settings = null) : this(UdpPort.In(LinkWeather.Of(settings)), TimeProvider.System)
+    {
+        if (settings is null or { NetAddress: "" }) return;
+        if (IPAddress.TryParse(settings.NetAddress, out var address)) BindAddress = address;
+        else Log.Warning("KOVRA_NET_ADDRESS is no address such as 127.0.0.1; the server listens at all addresses of this machine.");
+    }
 
     internal ServerTransport(OpenPort open, TimeProvider time) => (_open, _time) = (open, time);
 

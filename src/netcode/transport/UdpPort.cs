@@ -38,12 +38,11 @@ sealed class UdpPort : IDatagramPort
         _socket.Bind(new IPEndPoint(address, port));
     }
 
-    /// <summary>In the weather that the environment asks for.</summary>
-    public static IDatagramPort Open(IPAddress? address, ushort port)
+    public static OpenPort In(LinkWeather weather) => (address, port) =>
     {
         var udp = new UdpPort(address, port);
-        return LinkWeather.OfEnvironment == default ? udp : new WeatherPort(udp, LinkWeather.OfEnvironment, TimeProvider.System, Random.Shared);
-    }
+        return weather == default ? udp : new WeatherPort(udp, weather, TimeProvider.System, Random.Shared);
+    };
 
     public IPEndPoint Address => (IPEndPoint)_socket.LocalEndPoint!;
 

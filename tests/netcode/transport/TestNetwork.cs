@@ -19,7 +19,7 @@ public sealed class TestNetwork : TimeProvider, IDisposable
     public override long GetTimestamp() => _now;
 
     /// <summary>Of the ends that are made from now on.</summary>
-    public LinkWeather Weather { get; set; }
+    internal LinkWeather Weather { get; set; }
 
     /// <summary>Nothing arrives any more.</summary>
     public bool IsCut { get; set; }
