@@ -142,29 +142,12 @@ sealed class Link : IDisposable
     {
         var body = train.Next.Slice(Packet.HeaderSize, Packet.BodySize);
         body[0] = 0;
-        var length = withReport ? _received.WriteReport(body, now) : 1;
-        var reportEnd = length;
+        var reportEnd = withReport ? _received.WriteReport(body, now) : 1;
+        var length = reportEnd + _ticks.Take(body[reportEnd..^RoomForPiece(body.Length - reportEnd)]);
+        length += WritePiece(body[length..], out var position, out var pieceSize);
 
-        // Reliable messages go first, for a late movement is forgiven, a late word is not. But where so many have queued
-        // up that they fill packets alone, both channels take turns.
-        var ready = _reliableOut.Ready;
-        var isTicksTurn = ready >= body.Length && _sent.Next % 2 == 0;
-        var reserved = ready == 0 || isTicksTurn ? 0 : Math.Min(PieceHeaderSize + ready, body.Length - length);
-        length += _ticks.Take(body[length..^reserved]);
-
-        var (position, pieceSize) = (0L, 0);
-        if (_reliableOut.Ready > 0 && body.Length - length >= PieceHeaderSize + SmallestPiece)
-        {
-            pieceSize = _reliableOut.Take(body[(length + PieceHeaderSize)..], out position);
-            body[length] = 0;
-            BinaryPrimitives.WriteUInt16LittleEndian(body[(length + 1)..], (ushort)pieceSize);
-            BinaryPrimitives.WriteUInt32LittleEndian(body[(length + 3)..], (uint)position);
-            length += PieceHeaderSize + pieceSize;
-        }
-        else if (length == reportEnd && now - _askedAt >= LongestOwnSilence)
-        {
-            body[length++] = 0;
-        }
+        // Anything beyond a report makes the other end report in turn, which shows that it lives and how far it is.
+        if (length == reportEnd && now - _askedAt >= LongestOwnSilence) body[length++] = 0;
         var isAwaited = length > reportEnd;
         if (isAwaited) _askedAt = now;
 
@@ -177,6 +160,27 @@ sealed class Link : IDisposable
         var size = SealAndAdd(PacketKind.Cargo, length, train);
         _sent.Add(now, size, position, pieceSize, isAwaited);
         return size;
+    }
+
+    // Reliable messages go first, for a late movement is forgiven, a late word is not. But where so many have queued up
+    // that they fill packets alone, both channels take turns.
+    private int RoomForPiece(int room)
+    {
+        var ready = _reliableOut.Ready;
+        var isTicksTurn = ready >= room && _sent.Next % 2 == 0;
+        return ready == 0 || isTicksTurn ? 0 : Math.Min(PieceHeaderSize + ready, room);
+    }
+
+    private int WritePiece(Span<byte> target, out long position, out int size)
+    {
+        (position, size) = (0, 0);
+        var ready = _reliableOut.Ready;
+        if (ready == 0 || target.Length < PieceHeaderSize + Math.Min(ready, SmallestPiece)) return 0;
+        size = _reliableOut.Take(target[PieceHeaderSize..], out position);
+        target[0] = 0;
+        BinaryPrimitives.WriteUInt16LittleEndian(target[1..], (ushort)size);
+        BinaryPrimitives.WriteUInt32LittleEndian(target[3..], (uint)position);
+        return PieceHeaderSize + size;
     }
 
     private int SealAndAdd(PacketKind kind, int bodyLength, PacketTrain train)

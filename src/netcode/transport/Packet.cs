@@ -2,11 +2,11 @@ using System.Buffers.Binary;
 
 namespace Kovra.Netcode;
 
-/// <summary>Sizes and kinds of what travels in one datagram; protocol.md shows each byte.</summary>
+/// <summary>Sizes and headers of what travels in one datagram; protocol.md shows each byte.</summary>
 static class Packet
 {
-    /// <summary>Fits through the usual tunnels, with the headers below it. Where it does not, it travels in two halves.</summary>
-    public const int Size = 1372;
+    /// <summary>With the headers below it, this fits the smallest link that IPv6 allows: it arrives everywhere, and whole.</summary>
+    public const int Size = 1232;
 
     /// <summary>Of a sealed packet: kind, size, connection id, packet number.</summary>
     public const int HeaderSize = 11;

@@ -13,7 +13,7 @@ public enum Channel : byte
 
 public static class MessageLimits
 {
-    public const int LongestUnreliable = 1300;
+    public const int LongestUnreliable = 1160;
     public const int LongestReliable = 4 << 20;
 }
 

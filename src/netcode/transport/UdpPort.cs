@@ -26,16 +26,25 @@ sealed class UdpPort : IDatagramPort
     private int _end;
 
     /// <param name="address">None means every address of this machine, of both families where it has both.</param>
-    private UdpPort(IPAddress? address, ushort port)
+    /// <param name="useKernel">False works as on systems whose kernel cuts nothing.</param>
+    public UdpPort(IPAddress? address, ushort port, bool useKernel = true)
     {
         address ??= Socket.OSSupportsIPv6 ? IPAddress.IPv6Any : IPAddress.Any;
         _socket = new Socket(address.AddressFamily, SocketType.Dgram, ProtocolType.Udp) { Blocking = false };
         if (address.Equals(IPAddress.IPv6Any)) _socket.DualMode = true;
         _socket.SendBufferSize = _socket.ReceiveBufferSize = BufferSize;
         if (OperatingSystem.IsWindows()) IgnoreUnreachablePeers();
-        _kernelCuts = TryLetKernelCut();
+        _kernelCuts = useKernel && OperatingSystem.IsLinux() && TryLetKernelCut();
         From = new SocketAddress(address.AddressFamily);
-        _socket.Bind(new IPEndPoint(address, port));
+        try
+        {
+            _socket.Bind(new IPEndPoint(address, port));
+        }
+        catch (SocketException failure)
+        {
+            _socket.Dispose();
+            throw new IOException($"UDP port {port} of {address} cannot be opened. Does another server use it? {failure.Message}.", failure);
+        }
     }
 
     public static OpenPort In(LinkWeather weather) => (address, port) =>
@@ -101,14 +110,14 @@ sealed class UdpPort : IDatagramPort
         }
         catch (SocketException failure)
         {
-            // No way to the peer right now, or a full buffer: the same to us as a packet lost on its way.
-            return failure.SocketErrorCode is not (SocketError.InvalidArgument or SocketError.MessageSize or SocketError.Fault);
+            // No way to the peer right now, or a full buffer: the same to us as a packet lost on its way. The others are what
+            // a kernel says of a train that it cannot cut.
+            return failure.SocketErrorCode is not (SocketError.InvalidArgument or SocketError.MessageSize or SocketError.SocketError);
         }
     }
 
     private bool TryLetKernelCut()
     {
-        if (!OperatingSystem.IsLinux()) return false;
         try
         {
             SetSegmentSize(Packet.Size);

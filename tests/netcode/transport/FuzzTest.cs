@@ -68,8 +68,10 @@ public sealed class FuzzTest
             hello[0] = (byte)_random.Next(8);
             if (i % 2 == 0) Packet.Version.CopyTo(hello.AsSpan(1));
             stranger.SendAgain(hello[..(i % 4 < 2 ? hello.Length : _random.Next(hello.Length))]);
-            if (i % 100 == 0) network.Step();
-            while (stranger.Port.TryReceive(out _)) { }
+            if (i % 100 != 0) continue;
+            guest.Send([0]);
+            network.Step();
+            while (stranger.Port.TryReceive(out _) || guest.Port.TryReceive(out _)) { }
         }
         guest.Send([0, 1, 0xAA]);
         network.Step();

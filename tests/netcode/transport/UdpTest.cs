@@ -1,0 +1,58 @@
+using System.Diagnostics;
+using System.Net;
+using Kovra.Netcode;
+
+namespace Kovra.Tests.Transport;
+
+/// <summary>Real sockets on this machine, in real time.</summary>
+public sealed class UdpTest
+{
+    [Theory]
+    [InlineData("127.0.0.1", "127.0.0.1", true)]
+    [InlineData("127.0.0.1", "localhost", false)]
+    [InlineData("::1", "::1", true)]
+    [InlineData("::", "127.0.0.1", false)]
+    public void Messages_of_all_lengths_cross_real_sockets(string listening, string called, bool useKernel)
+    {
+        if (!System.Net.Sockets.Socket.OSSupportsIPv6 && listening.Contains(':')) return;
+        OpenPort open = (address, port) => new UdpPort(address, port, useKernel);
+        using var server = new ServerTransport(open, TimeProvider.System) { BindAddress = IPAddress.Parse(listening) };
+        using var client = new ClientTransport(open, TimeProvider.System);
+        var longMessage = new byte[200_000];
+        new Random(4).NextBytes(longMessage);
+        var (echoes, last) = (0, Array.Empty<byte>());
+        server.MessageReceived += (number, message, channel) => server.Send(number, message, channel);
+        client.MessageReceived += (message, _) =>
+        {
+            echoes++;
+            last = message.ToArray();
+        };
+        client.Connected += () =>
+        {
+            for (var i = 1; i <= 50; i++) client.Send(new byte[i * 20], Channel.Unreliable);
+            client.Send(longMessage, Channel.Reliable);
+        };
+
+        server.Start(0, 10);
+        client.Connect(called, server.Port);
+        for (var patience = Stopwatch.StartNew(); last.Length < longMessage.Length; Thread.Yield())
+        {
+            Assert.True(patience.Elapsed < TimeSpan.FromSeconds(20), $"{echoes} messages came back, the last one with {last.Length} bytes.");
+            client.Flush();
+            server.Receive();
+            server.Flush();
+            client.Receive();
+        }
+        Assert.Equal(longMessage, last);
+        Assert.InRange(echoes, 40, 51); // Unreliable ones may get lost, but hardly here.
+    }
+
+    [Fact]
+    public void A_port_that_is_taken_is_named()
+    {
+        using var first = new ServerTransport { BindAddress = IPAddress.Loopback };
+        first.Start(0, 1);
+        using var second = new ServerTransport { BindAddress = IPAddress.Loopback };
+        Assert.Contains($"UDP port {first.Port}", Assert.Throws<IOException>(() => second.Start(first.Port, 1)).Message);
+    }
+}
