@@ -6,6 +6,8 @@ namespace Kovra.Engine;
 /// </summary>
 public abstract class Document : Asset
 {
+    private const int DeepestNesting = 20;
+
     [ThreadStatic] private static List<Document>? _underWay;
     private readonly Func<DocumentReading> _read;
     private DocumentReading? _reading;
@@ -26,8 +28,10 @@ public abstract class Document : Asset
 
     internal DocumentReading Reading => _reading ?? Read();
 
-    /// <summary>This thread came back to it while reading it: it holds itself.</summary>
-    internal bool IsBeingRead => _underWay?.Contains(this) == true;
+    /// <summary>
+    /// While this thread reads documents that hold one another: it came back to this one, or there are too many for the stack.
+    /// </summary>
+    internal bool HoldsItself => _reading == null && _underWay is { } underWay && (underWay.Count > DeepestNesting || underWay.Contains(this));
 
     // Two threads may both read it; the first result counts. A lock could end up waiting for itself, as documents hold others.
     private DocumentReading Read()

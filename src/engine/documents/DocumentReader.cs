@@ -78,7 +78,7 @@ internal sealed class DocumentReader
             return new ObjectPlan(name?.Text ?? "Object", parent);
         }
         var template = _context.FindTemplate(wanted, out var problem);
-        if (template is { IsBeingRead: true }) problem = $"The template \"{wanted}\" contains itself.";
+        if (template is { HoldsItself: true }) problem = $"The template \"{wanted}\" contains itself, or too many hold one another.";
         if (problem == null) return template!.Reading.Root.CopyBelow(parent);
         _context.Report(node, parent, problem);
         return new ObjectPlan(wanted, parent);

@@ -62,7 +62,7 @@ public sealed class Resources : IDisposable
                 problem = loaded.Problem;
                 return loaded.Resource;
             }
-            problem = $"{key.Path} contains itself.";
+            problem = $"{key.Path} contains itself, or is held by too many others.";
             return null;
         }
         if (_otherwise != null) return _otherwise.Load(type, name, out problem);

@@ -13,9 +13,11 @@ internal sealed class SharedLoads<TKey, TValue>(Func<TKey, TValue> work, Predica
         public TValue? Value;
     }
 
+    private const int DeepestNesting = 50;
+
     private readonly Dictionary<TKey, Load> _loads = [];
 
-    /// <summary>False when the work would contain itself.</summary>
+    /// <summary>False when the work would contain itself, or when too many hold one another for the stack.</summary>
     public bool TryGet(TKey key, [MaybeNullWhen(false)] out TValue value)
     {
         var outer = LoadInProgress.OfThisThread;
@@ -24,14 +26,11 @@ internal sealed class SharedLoads<TKey, TValue>(Func<TKey, TValue> work, Predica
         lock (LoadInProgress.Gate)
         {
             isMine = !_loads.TryGetValue(key, out load) || load.IsDone && isGone(load.Value!);
-            if (isMine) _loads[key] = load = new Load();
+            if (isMine && outer is { Depth: DeepestNesting }) return Refuse(out value);
+            if (isMine) _loads[key] = load = new Load { Depth = outer == null ? 0 : outer.Depth + 1 };
             else if (!load!.IsDone)
             {
-                if (load.WaitsInTheEndFor(outer))
-                {
-                    value = default;
-                    return false;
-                }
+                if (load.WaitsInTheEndFor(outer)) return Refuse(out value);
                 outer?.WaitsFor = load;
                 while (!load.IsDone) Monitor.Wait(LoadInProgress.Gate);
                 outer?.WaitsFor = null;
@@ -58,6 +57,12 @@ internal sealed class SharedLoads<TKey, TValue>(Func<TKey, TValue> work, Predica
         return true;
     }
 
+    private static bool Refuse(out TValue? value)
+    {
+        value = default;
+        return false;
+    }
+
     /// <summary>All that was made so far, and forgets it.</summary>
     public List<TValue> TakeAll()
     {
@@ -77,6 +82,7 @@ internal abstract class LoadInProgress
     [ThreadStatic] public static LoadInProgress? OfThisThread;
 
     public bool IsDone;
+    public int Depth;
     public LoadInProgress? WaitsFor;
 
     public bool WaitsInTheEndFor(LoadInProgress? other)

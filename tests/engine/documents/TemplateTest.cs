@@ -71,7 +71,7 @@ public sealed class TemplateTest : IDisposable
     [Fact]
     public void A_template_that_contains_itself_is_told_and_still_makes_an_object()
     {
-        _test.ExpectError("The template \"Egg\" contains itself.");
+        _test.ExpectError("The template \"Egg\" contains itself");
         var files = Files(("Hen.template.yaml", "children: [{ template: Egg }]"), ("Egg.template.yaml", "children: [{ template: Hen }]"));
         Assert.Equal("Egg/Hen", files.Load<Template>("Egg")!.Instantiate().Transform.Children[0].SceneObject.Path);
     }
