@@ -50,6 +50,19 @@ public class FocusTest
         Assert.True(own.IsSelected);
     }
 
+    [Fact] public void Space_after_a_click_jumps_and_does_not_click_again()
+    {
+        using var screen = new TestScreen();
+        var (button, clicks) = (screen.Add<Button>("button"), 0);
+        button.Clicked.AddListener(() => clicks++);
+        screen.Click(button);
+        screen.Keys(Key.Space);
+        Assert.Equal(1, clicks);
+        screen.Keys(Key.Tab);
+        screen.Keys(Key.Space);
+        Assert.Equal(2, clicks);
+    }
+
     [Fact] public void The_focus_leaves_what_is_hidden()
     {
         using var screen = new TestScreen();

@@ -113,8 +113,6 @@ public sealed class Canvas : Behaviour
 
     protected override void OnStarted() => EventSystem.Ensure(SceneObject.World);
 
-    protected override void Tick() => FitToWindow();
-
     protected override void OnDisabled()
     {
         InterfaceLoop.Of(SceneObject.World).Canvases.Remove(this);
@@ -200,7 +198,7 @@ public sealed class Canvas : Behaviour
         return seen.Z > 0 ? new Vector2(seen.X, seen.Y) : null;
     }
 
-    private Camera? Eye => Camera.OrNone() ?? Kovra.Engine.Camera.Main;
+    private Camera? Eye => Camera.OrNone() ?? Engine.Camera.Main;
 
     private Graphic? GraphicAt(Vector2 point)
     {
@@ -210,7 +208,7 @@ public sealed class Canvas : Behaviour
         return sheet.Contains(point) ? _list.GraphicAt(new Vector2(point.X - sheet.X, sheet.YMax - point.Y) * PixelScale) : null;
     }
 
-    private float PixelScale => Mode == CanvasMode.Overlay ? ScaleFactor : PixelsPerUnit;
+    private float PixelScale => Mode == CanvasMode.Overlay ? ScaleFactor : Math.Min(PixelsPerUnit, Picture.LongestSide / Math.Max(1, Math.Max(Rect.Rect.Width, Rect.Rect.Height)));
 
     private void Refresh()
     {

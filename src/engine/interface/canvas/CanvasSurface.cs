@@ -9,8 +9,6 @@ namespace Kovra.Engine;
 /// </summary>
 internal sealed class CanvasSurface : IDisposable
 {
-    private const int LongestSide = 8192;
-
     private readonly SKSurface _surface;
     private readonly Painter _painter;
     private readonly List<PixelArea> _areas = [];
@@ -33,7 +31,7 @@ internal sealed class CanvasSurface : IDisposable
         former?.Dispose();
         return new CanvasSurface(width, height);
 
-        static int Whole(float side) => Math.Clamp((int)MathF.Round(side), 1, LongestSide);
+        static int Whole(float side) => Math.Clamp((int)MathF.Round(side), 1, Picture.LongestSide);
     }
 
     public void Draw(DisplayList list)

@@ -84,7 +84,7 @@ public sealed class EventSystem : Behaviour
     private void FeedKeys()
     {
         var input = SceneObject.World.Input;
-        var key = _repeat.Next(input, SceneObject.World.Clock.UnscaledDelta);
+        var keys = _repeat.Next(input, SceneObject.World.Clock.UnscaledDelta);
         if (Selected?.Find<Control>() is not { IsActive: true } control) return;
         if (!control.IsInteractable)
         {
@@ -92,11 +92,22 @@ public sealed class EventSystem : Behaviour
             return;
         }
         if (control.TakesText) control.Type(input);
-        if (key == Key.None) return;
+        foreach (var key in keys) FeedKey(key, input);
+    }
+
+    private void FeedKey(Key key, InputState input)
+    {
+        if (Selected?.Find<Control>() is not { } control) return;
         // What a control has no use for may mean something to those around it, such as Escape to an open list.
+        var listens = ShowsFocus;
         for (var place = control.Transform; place != null; place = place.Parent)
-            if (place.SceneObject.Find<Control>() is { IsActive: true } around && around.PressKey(key, input)) return;
-        if (Navigation.Direction(key) is { } way) MoveFocus(Navigation.Towards(control, way));
+        {
+            if (place.SceneObject.Find<Control>() is not { IsActive: true } around) continue;
+            // Whoever clicked a button and now walks on with the arrows and Space does not mean the button.
+            listens |= around.WantsKeys;
+            if (listens && around.PressKey(key, input)) return;
+        }
+        if (listens && Navigation.Direction(key) is { } way) MoveFocus(Navigation.Towards(control, way));
     }
 
     private void MoveFocus(Control? next)

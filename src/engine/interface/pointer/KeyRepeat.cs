@@ -11,22 +11,25 @@ internal sealed class KeyRepeat
         Key.Return, Key.KeypadEnter, Key.Space, Key.Escape, Key.A, Key.C, Key.V, Key.X, Key.Y, Key.Z,
     ];
 
+    private readonly List<Key> _pressed = [];
     private Key _held;
     private float _wait;
 
-    /// <summary>The key that counts as pressed in this frame.</summary>
-    public Key Next(InputState input, float seconds)
+    /// <summary>The keys that count as pressed in this frame.</summary>
+    public List<Key> Next(InputState input, float seconds)
     {
+        _pressed.Clear();
         foreach (var key in Keys)
-            if (input.WentDown(key))
-            {
-                (_held, _wait) = (key, FirstAfter);
-                return key;
-            }
-        if (_held == Key.None || !input.IsHeld(_held)) return _held = Key.None;
-        _wait -= seconds;
-        if (_wait > 0) return Key.None;
-        _wait += Math.Max(NextAfter, -_wait);
-        return _held;
+            if (input.WentDown(key)) _pressed.Add(key);
+        if (_pressed.Count > 0) (_held, _wait) = (_pressed[^1], FirstAfter);
+        else if (_held != Key.None && input.IsHeld(_held))
+        {
+            _wait -= seconds;
+            if (_wait > 0) return _pressed;
+            _pressed.Add(_held);
+            _wait += Math.Max(NextAfter, -_wait);
+        }
+        else _held = Key.None;
+        return _pressed;
     }
 }

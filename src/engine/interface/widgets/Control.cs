@@ -95,6 +95,9 @@ public abstract class Control : Graphic, IHoverable, IPressable, ISelectable
     /// <summary>A key while it has the focus; answers whether it was of use, else the focus may move.</summary>
     protected internal virtual bool PressKey(Key key, InputState input) => false;
 
+    /// <summary>Keys are meant for it also when it was chosen with a pointer.</summary>
+    [NotInScenes] public virtual bool WantsKeys => TakesText;
+
     /// <summary>It wants typed text through <see cref="Type"/>.</summary>
     [NotInScenes] public virtual bool TakesText => false;
     protected internal virtual void Type(InputState input) { }

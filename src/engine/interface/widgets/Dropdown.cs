@@ -116,6 +116,8 @@ internal sealed class OptionList : Control
         if (hadFocus && _owner.IsActive) EventSystem.Current!.Selected = _owner.SceneObject;
     }
 
+    public override bool WantsKeys => true;
+
     protected override void Press(PointerEvent pointer) => SceneObject.Destroy();
 
     protected internal override bool PressKey(Key key, InputState input)
