@@ -52,6 +52,41 @@ public class DrawingTest
         Assert.Empty(shown);
     }
 
+    [Fact] public void What_is_drawn_in_parts_looks_like_what_is_drawn_at_once()
+    {
+        using var screen = new TestScreen();
+        screen.Canvas.SceneObject.ActiveSelf = false;
+        var page = new WidgetPage(persian: false);
+        screen.MoveTo(new Vector2(1, 1));
+        var list = Search.First<ScrollView>()!;
+        var changes = new (string Name, Action Make)[]
+        {
+            ("the first picture", () => { }),
+            ("other reading direction", () => page.Canvas.RightToLeft = true),
+            ("a new text", () => page.Name.Text = "Jonas Weber"),
+            ("a scrolled list", () => list.Position = new Vector2(0, 0.4f)),
+            ("a faded group", () => page.Name.SceneObject.Add<OpacityGroup>().Alpha = 0.3f),
+            ("a disabled control", () => page.Server.Interactable = false),
+            ("another order", () => list.Transform.SiblingIndex = 0),
+            ("something hidden", () => page.Name.SceneObject.ActiveSelf = false),
+        };
+        foreach (var (name, make) in changes)
+        {
+            make();
+            screen.Frames(20);
+            var inParts = page.Canvas.Draw().Pixels.ToArray();
+            screen.Input.FeedWindowSize(new Vector2(640, 480));
+            page.Canvas.Draw();
+            screen.Input.FeedWindowSize(new Vector2(1280, 720));
+            var atOnce = page.Canvas.Draw().Pixels;
+            var wrong = 0;
+            for (var i = 0; i < atOnce.Length; i++)
+                if (Math.Abs(atOnce[i] - inParts[i]) > 2) wrong++;
+            // A letter between two pixels may be rounded to either side.
+            Assert.True(wrong < 40, $"After {name}, {wrong} bytes differ.");
+        }
+    }
+
     [Fact] public void A_screen_at_rest_costs_no_memory()
     {
         using var screen = new TestScreen();

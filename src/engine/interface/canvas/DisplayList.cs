@@ -18,6 +18,9 @@ internal sealed record Clip(Clip? Outer, Matrix3x2 ToPixels, Rect Rect, float Co
 /// <summary>One graphic and where it was put.</summary>
 internal readonly record struct DisplayItem(Graphic Graphic, Matrix3x2 ToPixels, Rect Rect, float Opacity, Clip? Clip, int Layer, bool TakesPointers)
 {
+    /// <summary>A widget that stays in its place still looks different when reading runs the other way.</summary>
+    public bool IsMirrored { get; } = Graphic.Rect.IsMirrored;
+
     public PixelArea Bounds { get; } = Pixels.Around(Rect.Grown(Graphic.Overflow), ToPixels).Common(Clip?.Bounds);
 
     /// <summary>Whether a pointer at this pixel would reach it, were nothing above.</summary>

@@ -16,7 +16,7 @@ public sealed class Label : Graphic
     private bool _fitsSize;
     private float _smallest = 10;
     private ShapedText? _shaped;
-    private Vector2 _shapedFor;
+    private (Vector2 Room, bool IsMirrored) _shapedFor;
 
     public Label() => TakesPointers = false;
 
@@ -78,8 +78,8 @@ public sealed class Label : Graphic
 
     private ShapedText Shape(Vector2 room)
     {
-        if (_shaped != null && _shapedFor == room) return _shaped;
-        _shapedFor = room;
+        if (_shaped != null && _shapedFor == (room, Rect.IsMirrored)) return _shaped;
+        _shapedFor = (room, Rect.IsMirrored);
         // In an interface for Persian readers Latin names lean to the right as well.
         var style = _style.Align is TextAlign.Start or TextAlign.End && Rect.IsMirrored ? _style with { Align = _style.Align == TextAlign.Start ? TextAlign.Right : TextAlign.Left } : _style;
         _shaped = new ShapedText(_text, style, room.X, room.Y);
