@@ -1,4 +1,5 @@
 using System.Numerics;
+using Jitter2.Collision.Shapes;
 
 namespace Kovra.Engine;
 
@@ -17,6 +18,7 @@ internal sealed class CapsuleWalk
     private readonly List<Form> _obstacles = [];
     private CharacterController _walker = null!;
     private Placed _capsule;
+    private float _radius;
     private float _toFeet;
     private float _leastUp;
 
@@ -29,6 +31,7 @@ internal sealed class CapsuleWalk
     public Vector3 Go(CharacterController walker, in Placed capsule, Vector3 way, Space space)
     {
         (_walker, _capsule) = (walker, capsule);
+        _radius = ((CapsuleShape)capsule.Shape).Radius;
         _toFeet = capsule.Position.Y - capsule.Bounds.Min.Y;
         _leastUp = MathF.Cos(walker.SlopeLimit * Rotation.ToRadians);
         Touched.Clear();
@@ -64,7 +67,9 @@ internal sealed class CapsuleWalk
                 way.Y = -Vector3.Dot(way, hit.Normal) / hit.Normal.Y;
                 continue;
             }
-            if (maySteps && StepUp(ref way)) continue;
+            // So high above the soles does the round end touch a rim; a straight side touches no lower than the radius.
+            var isLow = _radius * (1 - hit.Normal.Y) <= _walker.StepOffset + 2 * Gap;
+            if (maySteps && isLow && StepUp(ref way)) continue;
 
             var wall = hit.Normal.Level().Normalized();
             way -= wall * Vector3.Dot(way, wall);
@@ -76,7 +81,7 @@ internal sealed class CapsuleWalk
     /// <summary>Tries to go on from a little higher. Leaves what remains of the way.</summary>
     private bool StepUp(ref Vector3 way)
     {
-        if (_walker.StepOffset <= 0 || !FeelGround()) return false;
+        if (!FeelGround()) return false;
         var (start, highest) = (_capsule, Feet + _walker.StepOffset + 2 * Gap);
         Advance(new Vector3(0, _walker.StepOffset, 0), out _, out _);
         var raised = _capsule.Position.Y - start.Position.Y;

@@ -43,8 +43,7 @@ internal sealed class PhysicsWorld : IDisposable
             var collider = _noted[i];
             collider.IsNoted = false;
             if (collider.Physics == null) continue;
-            try { collider.Follow(); }
-            catch (Exception failure) { Log.Error($"{collider}: its shape cannot be used. {failure}"); }
+            Try(collider, static collider => collider.Follow());
             Changed(collider);
         }
         _noted.Clear();
@@ -56,7 +55,7 @@ internal sealed class PhysicsWorld : IDisposable
     {
         Refresh();
         foreach (var collider in _changed)
-            if (collider.Physics != null) Simulation.Follow(collider);
+            if (collider.Physics != null) Try(collider, static collider => collider.Physics!.Simulation.Follow(collider));
         Simulation.Step(_world.Clock.FixedDelta);
         Refresh();
         _touches.Search(_changed, Space);
@@ -68,5 +67,12 @@ internal sealed class PhysicsWorld : IDisposable
         // Whoever is told of a touch was started before.
         _world.Lifecycle.StartWaiting();
         _touches.Tell();
+    }
+
+    /// <summary>A collider that cannot be used, because its mesh is broken, is no reason to stop all others.</summary>
+    private static void Try(Collider collider, Action<Collider> call)
+    {
+        try { call(collider); }
+        catch (Exception failure) { Log.Error($"{collider}: its shape cannot be used. {failure}"); }
     }
 }

@@ -24,7 +24,7 @@ public sealed class RigidBody : Component
     /// <summary>Kilograms.</summary>
     public float Mass { get; set => field = float.IsFinite(value) ? Math.Clamp(value, 0.0001f, 1e9f) : field; } = 1;
 
-    /// <summary>The share of its speed that the body loses in a second.</summary>
+    /// <summary>How soon the body slows down by itself: with 1, about a third of its speed is left after a second.</summary>
     public float LinearDamping { get; set; }
     public float AngularDamping { get; set; } = 0.05f;
 

@@ -132,6 +132,33 @@ public sealed class QueriesTest : IDisposable
     }
 
     [Fact]
+    public void What_a_ray_starts_inside_of_is_not_met_again_farther_on()
+    {
+        // A hall with a wing: out through one wall and into the next.
+        var (hall, wing) = (BoxMesh(new Vector3(4)), BoxMesh(new Vector3(4)));
+        var both = new Mesh
+        {
+            Positions = [.. hall.Positions, .. wing.Positions.Select(corner => corner + new Vector3(10, 0, 0))],
+            Triangles = [hall.Triangles[0], [.. wing.Triangles[0].Select(corner => corner + 8)]],
+        };
+        new SceneObject("House").Add<MeshCollider>(house => house.Mesh = both);
+        var along = new Ray(new Vector3(0.1f, 0.2f, 0.3f), Vector3.UnitX);
+        Assert.False(Physics.RayCast(along, out _));
+        Assert.False(Physics.SphereCast(along, 0.5f, out _));
+        Assert.True(Physics.RayCast(new Ray(new Vector3(5, 0, 0), Vector3.UnitX), out _));
+    }
+
+    [Fact]
+    public void A_broken_mesh_is_named_in_the_log_and_harms_nobody_else()
+    {
+        _test.ExpectError("Vase (MeshCollider): its shape cannot be used.");
+        new SceneObject("Vase").Add<MeshCollider>(vase => vase.Mesh = new Mesh { Positions = [default], Triangles = [[0, 5, 9]] });
+        Box(default, Vector3.One);
+        Assert.True(Physics.RayCast(Down(0, 3, 0), out _));
+        _test.Frames();
+    }
+
+    [Fact]
     public void A_pose_that_is_no_pose_leaves_the_collider_where_it_was()
     {
         var box = Box(default, Vector3.One);

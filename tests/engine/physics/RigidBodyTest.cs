@@ -89,6 +89,7 @@ public sealed class RigidBodyTest : IDisposable
         var lift = Box(new Vector3(0, -0.5f, 0), new Vector3(4, 1, 4)).SceneObject.Add<RigidBody>(body => body.IsKinematic = true);
         var load = Falling(Box(new Vector3(0, 0.5f, 0), Vector3.One));
         lift.PushImpulse(Vector3.One);
+        lift.Push(new Vector3(100));
         _test.Seconds(0.5f);
         Near(new Vector3(0, -0.5f, 0), lift.Transform.Position, 0);
         for (var i = 1; i <= 100; i++)

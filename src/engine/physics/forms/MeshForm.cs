@@ -28,21 +28,21 @@ internal sealed class MeshForm(Collider owner, TriangleTree triangles) : Form(ow
         (origin, direction) = (ToMesh(origin), Turned(direction));
         normal = default;
         distance = 0;
-        var passed = 0f;
         // A face seen from behind is passed; the next one may be met. A mesh has few layers, and a ray needs an end.
         for (var layer = 0; layer < 64; layer++)
         {
             var reach = float.PositiveInfinity;
-            var face = Triangles.Ray(origin + direction * passed, direction, ref reach);
+            var face = Triangles.Ray(origin + direction * distance, direction, ref reach);
             if (face < 0) return false;
-            distance = passed + reach;
+            distance += reach;
             normal = Triangles[face].Normal;
             if (Vector3.Dot(normal, direction) < 0)
             {
                 normal = Vector3.Transform(normal, Rotation);
                 return true;
             }
-            passed = distance + 1e-4f;
+            if (layer == 0 && Contains(origin)) return false;
+            distance += 1e-4f;
         }
         return false;
     }
@@ -52,25 +52,21 @@ internal sealed class MeshForm(Collider owner, TriangleTree triangles) : Form(ow
         var inMesh = ToMesh(moving);
         way = Turned(way);
         var round = RoundSweep.Of(inMesh, way);
-        var found = false;
+        var (nearest, found) = (first, false);
         foreach (var index in Near(inMesh, way))
         {
             var face = Triangles[index];
             var away = face.Away;
             var approach = -Vector3.Dot(way, away);
             // The plane of the face is met no later than the face itself.
-            if (approach <= 0 || Vector3.Dot(inMesh.Farthest(-away) - face.A, away) >= approach * first.Share) continue;
-            var hit = first;
-            if (round?.Meets(face, overlapStops, ref hit) ?? ConvexForm.Sweep(inMesh, way, face, default, Quaternion.Identity, overlapStops, ref hit))
-            {
-                if (Vector3.Dot(hit.Normal, away) < 0) continue; // From behind.
-                first = hit;
-                found = true;
-            }
+            if (approach <= 0 || Vector3.Dot(inMesh.Farthest(-away) - face.A, away) >= approach * nearest.Share) continue;
+            var hit = nearest;
+            if (!(round?.Meets(face, overlapStops, ref hit) ?? ConvexForm.Sweep(inMesh, way, face, default, Quaternion.Identity, overlapStops, ref hit))) continue;
+            if (Vector3.Dot(hit.Normal, away) < 0) continue; // From behind.
+            (nearest, found) = (hit, true);
         }
-        if (!found) return false;
-        first.Point = ToWorld(first.Point);
-        first.Normal = Vector3.Transform(first.Normal, Rotation);
+        if (!found || !overlapStops && Contains(inMesh.Middle)) return false;
+        first = new Impact { Share = nearest.Share, Point = ToWorld(nearest.Point), Normal = Vector3.Transform(nearest.Normal, Rotation) };
         return true;
     }
 

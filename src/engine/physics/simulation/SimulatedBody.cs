@@ -96,7 +96,7 @@ internal sealed class SimulatedBody
         if (_isPlacedAnew) Place();
         foreach (var surface in _surfaces) _simulation.Library.DynamicTree.Update(surface);
         if (_targetPosition != null || _targetRotation != null) Aim(seconds);
-        else if (_acceleration != default || _torque != default)
+        else if (!_owner.IsKinematic && (_acceleration != default || _torque != default))
         {
             _body.SetActivationState(true);
             var turning = JVector.Transform(JVector.ConjugatedTransform(_torque, _body.Orientation), _body.InverseInertia);
