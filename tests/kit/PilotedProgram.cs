@@ -20,9 +20,8 @@ public sealed class PilotedProgram : IDisposable
     /// <summary>Starts "client" or "roomserver", built like these tests, with settings such as ("KOVRA_NET_LOSS", "5").</summary>
     public PilotedProgram(string program, string[]? arguments = null, params (string Name, string Value)[] settings)
     {
-        var build = new DirectoryInfo(AppContext.BaseDirectory).Name;
         var name = program switch { "client" => "Kovra.Client", "roomserver" => "Kovra.RoomServer", _ => program };
-        var start = new ProcessStartInfo(Repository.File(".build", "bin", name, build, OperatingSystem.IsWindows() ? $"{name}.exe" : name), arguments ?? [])
+        var start = new ProcessStartInfo(Repository.Program(name), arguments ?? [])
         {
             RedirectStandardInput = true,
             RedirectStandardOutput = true,

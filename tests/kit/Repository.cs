@@ -7,6 +7,13 @@ public static class Repository
 
     public static string File(params string[] path) => Path.Combine([Root, .. path]);
 
+    /// <summary>A program of Kovra, built like these tests.</summary>
+    public static string Program(string name)
+    {
+        var build = new DirectoryInfo(AppContext.BaseDirectory).Name;
+        return File(".build", "bin", name, build, OperatingSystem.IsWindows() ? $"{name}.exe" : name);
+    }
+
     private static string FindRoot()
     {
         for (var folder = new DirectoryInfo(AppContext.BaseDirectory); folder != null; folder = folder.Parent)

@@ -1,0 +1,106 @@
+using System.Net;
+using System.Security.Cryptography.X509Certificates;
+using Microsoft.AspNetCore.WebUtilities;
+
+namespace Kovra.Backend;
+
+/// <summary>The running service: its parts put together, and the way that a request takes through them.</summary>
+public sealed class Service : IAsyncDisposable
+{
+    private const long UsualRequestBytes = 64 << 10;
+
+    private readonly WebApplication _web;
+    private readonly Database _database;
+    private readonly Links _links;
+
+    private Service(Settings settings)
+    {
+        MakePrivateFolder(settings.DataFolder);
+        _database = new Database(Path.Combine(settings.DataFolder, Schema.FileName), Demo.Fill);
+        _links = new Links(settings.ContentAddress);
+        _web = MakeListener(settings);
+
+        var people = new People(_database);
+        var signIns = new SignIns(_database);
+        var spaces = new Spaces(_database);
+        var files = new UserFiles(_database, _links, Path.Combine(settings.DataFolder, "files"));
+        var persons = new PersonAnswers(_links);
+        var rooms = new RoomAnswers(_links, people, spaces, persons);
+        var log = new RequestLog();
+        var troubles = new Troubles();
+
+        _web.UseWhen(context => !context.Request.Path.StartsWithSegments(ControlEndpoints.Prefix), asked =>
+        {
+            asked.Use(log.Keep);
+            asked.Use(troubles.Cause);
+        });
+        _web.Use(new Failures(_web.Logger).Answer);
+        // Wrong paths, methods and kinds of content.
+        _web.UseStatusCodePages(page => Answer.TurnedAway(page.HttpContext.Response.StatusCode, ReasonPhrases.GetReasonPhrase(page.HttpContext.Response.StatusCode)).ExecuteAsync(page.HttpContext));
+        _web.Use(signIns.Check);
+
+        var open = _web.MapGroup("/api/v1");
+        var members = _web.MapGroup("/api/v1").WithMetadata(new ForMembers());
+        new AccountEndpoints(people, signIns, persons, files, _web.Logger).Map(open, members);
+        new AvatarEndpoints(people, persons).Map(members);
+        new SpaceEndpoints(spaces, rooms).Map(members);
+        new MeetingEndpoints(new Meetings(_database), spaces, people, rooms).Map(members);
+        new FileEndpoints(files, _links).Map(members);
+        new ProgramEndpoints(_links, _web.Logger).Map(open, members);
+        new MediaEndpoints(files).Map(_web);
+        new RoomLookup(settings.ContentAddress).Map(_web);
+        ControlEndpoints.Map(_web, troubles, log);
+    }
+
+    public string Address => _links.OwnAddress;
+
+    /// <summary>Comes to its end when somebody ends the process, or calls <see cref="End"/>.</summary>
+    public Task Ended => _web.WaitForShutdownAsync();
+
+    public static async Task<Service> Start(Settings settings)
+    {
+        var service = new Service(settings);
+        await service._web.StartAsync();
+        service._links.OwnAddress = service._web.Urls.Single();
+        return service;
+    }
+
+    public void End() => _web.Lifetime.StopApplication();
+
+    public async ValueTask DisposeAsync()
+    {
+        await _web.DisposeAsync();
+        _database.Dispose();
+    }
+
+    /// <summary>Only this machine can reach it.</summary>
+    private static WebApplication MakeListener(Settings settings)
+    {
+        var builder = WebApplication.CreateEmptyBuilder(new WebApplicationOptions());
+        builder.Services.AddRoutingCore();
+        builder.Services.ConfigureHttpJsonOptions(options => Answer.Configure(options.SerializerOptions));
+        builder.Services.Configure<RouteHandlerOptions>(options => options.ThrowOnBadRequest = true);
+        // Whoever waits for a delayed answer waits in vain when this program ends.
+        builder.Services.Configure<HostOptions>(options => options.ShutdownTimeout = TimeSpan.FromSeconds(1));
+        builder.Logging.SetMinimumLevel(LogLevel.Information).AddFilter("Microsoft", LogLevel.Warning);
+        builder.Logging.AddSimpleConsole(options => options.SingleLine = true);
+        // Standard output belongs to whoever started this program and waits for its "ready".
+        builder.Logging.Services.Configure<Microsoft.Extensions.Logging.Console.ConsoleLoggerOptions>(options => options.LogToStandardErrorThreshold = LogLevel.Trace);
+        builder.WebHost.UseKestrelCore().ConfigureKestrel(options =>
+        {
+            options.Limits.MaxRequestBodySize = UsualRequestBytes;
+            options.Listen(IPAddress.Loopback, settings.Port, endpoint =>
+            {
+                if (settings.CertificateFile != null) endpoint.UseHttps(X509CertificateLoader.LoadPkcs12FromFile(settings.CertificateFile, password: null));
+            });
+        });
+        return builder.Build();
+    }
+
+    private static void MakePrivateFolder(string path)
+    {
+        // On Windows the user's own folders are private by themselves.
+        if (OperatingSystem.IsWindows()) Directory.CreateDirectory(path);
+        else Directory.CreateDirectory(path, UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute);
+    }
+}

@@ -1,0 +1,54 @@
+using System.Diagnostics.CodeAnalysis;
+
+namespace Kovra.Backend;
+
+/// <summary>How this backend was asked to run, from its arguments.</summary>
+public sealed record Settings
+{
+    public const string Usage = """
+        Usage: Kovra.Backend [--port NUMBER] [--data FOLDER] [--content ADDRESS] [--certificate FILE] [--end-with-input]
+          --port            where it listens on this machine; 0 takes a free port. Without it, 8000.
+          --data            where it keeps its database and what people upload. Without it, a folder of the user's own.
+          --content         the service that people, rooms and sample files are loaded from. Without it, http://127.0.0.1:8100.
+          --certificate     a PKCS#12 file without a password; speaks https with it in place of http.
+          --end-with-input  ends when its standard input does, so that it never outlives whoever started it.
+        """;
+
+    public int Port { get; init; } = 8000;
+    public string DataFolder { get; init; } = Path.Combine(
+        Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.DoNotVerify), "Kovra", "backend");
+    public string ContentAddress { get; init; } = "http://127.0.0.1:8100";
+    public string? CertificateFile { get; init; }
+    public bool EndWithInput { get; init; }
+
+    public static bool TryRead(string[] arguments, out Settings settings, [NotNullWhen(false)] out string? trouble)
+    {
+        settings = new Settings();
+        var rest = new Queue<string>(arguments);
+        while (rest.TryDequeue(out var name))
+        {
+            if (name == "--end-with-input")
+            {
+                settings = settings with { EndWithInput = true };
+                continue;
+            }
+            rest.TryDequeue(out var value);
+            var next = (name, value) switch
+            {
+                ("--port", _) when ushort.TryParse(value, out var port) => settings with { Port = port },
+                ("--data", not null) => settings with { DataFolder = Path.GetFullPath(value) },
+                ("--content", not null) => settings with { ContentAddress = value.TrimEnd('/') },
+                ("--certificate", not null) => settings with { CertificateFile = value },
+                _ => null,
+            };
+            if (next == null)
+            {
+                trouble = $"\"{name} {value}\" makes no sense here.\n{Usage}";
+                return false;
+            }
+            settings = next;
+        }
+        trouble = null;
+        return true;
+    }
+}

@@ -1,0 +1,36 @@
+using Microsoft.AspNetCore.Mvc;
+
+namespace Kovra.Backend;
+
+/// <summary>A person's library: its list, new files for it, and the files themselves.</summary>
+public sealed class FileEndpoints(UserFiles files, Links links)
+{
+    private const int LongestName = 200;
+
+    public void Map(IEndpointRouteBuilder members)
+    {
+        members.MapGet("userFiles", (Person me, string? type) =>
+        {
+            var mine = files.For(me, type);
+            return Answer.Data(new { files = mine, pagination = new { count = mine.Length } });
+        });
+        members.MapPost("uploadUserFile", Upload).WithMetadata(new RequestSizeLimitAttribute(UserFiles.BiggestBytes));
+        members.MapGet("userFile/{id:int}", (Person me, int id) =>
+        {
+            if (Array.Find(Catalogue.Files, sample => sample.Id == id) is { } sample) return Results.Redirect(links.Absolute(sample.Path));
+            return files.Find(id) is { } file && file.Owner == me.Id
+                ? Results.File(files.PathOf(file.StoredAs), file.MimeType, enableRangeProcessing: true)
+                : Answer.NotFound("This file of yours");
+        });
+    }
+
+    private async Task<IResult> Upload(Person me, Fields form)
+    {
+        var (name, file) = (form["name"].Trim(), form.File("file"));
+        var mistakes = new Mistakes();
+        mistakes.Unless(name.Length is > 0 and <= LongestName, "name", $"A name has 1 to {LongestName} characters.");
+        mistakes.Unless(file is { Length: > 0 }, "file", "No file came with this.");
+        mistakes.Unless(file == null || UserFiles.Takes(file.ContentType), "file", $"Only these kinds are taken: {UserFiles.Kinds}.");
+        return mistakes.Any ? mistakes.Answer("The file could not be kept.") : Answer.Data(new { message = "The file is in your library.", file = await files.Add(me, name, file!) });
+    }
+}

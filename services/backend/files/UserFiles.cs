@@ -1,0 +1,81 @@
+using System.Security.Cryptography;
+using Microsoft.Data.Sqlite;
+
+namespace Kovra.Backend;
+
+public sealed record UserFile(int Id, int Owner, string Name, string MimeType, string StoredAs, string CreatedAt);
+
+/// <summary>
+/// What people uploaded. Only kinds that rooms can show are taken. A file lies under a name of our own that nobody can
+/// guess: whoever has its link sees it, since people show their files to each other.
+/// </summary>
+public sealed class UserFiles(Database database, Links links, string folder)
+{
+    public const long BiggestBytes = 64 << 20;
+
+    /// <summary>Numbers up to this belong to the sample files.</summary>
+    private const int LastSample = 100;
+
+    private static readonly Dictionary<string, string> Endings = new(StringComparer.OrdinalIgnoreCase)
+    {
+        ["image/jpeg"] = ".jpg",
+        ["image/png"] = ".png",
+        ["image/webp"] = ".webp",
+        ["video/mp4"] = ".mp4",
+        ["application/pdf"] = ".pdf",
+        ["model/gltf-binary"] = ".glb",
+    };
+
+    public static string Kinds => string.Join(", ", Endings.Keys);
+    public static bool Takes(string mimeType) => Endings.ContainsKey(mimeType);
+
+    /// <summary>The samples and this person's own files as they travel, the newest first.</summary>
+    public object[] For(Person person, string? type = null) =>
+    [
+        .. from file in database.Read($"SELECT * FROM files WHERE owner = {person.Id} ORDER BY id DESC", Take)
+           where type == null || type == Type(file.MimeType)
+           select Tell(file),
+        .. from sample in Catalogue.Files
+           where type == null || type == Type(sample.MimeType)
+           select Tell(sample),
+    ];
+
+    public UserFile? Find(int id) => database.Read($"SELECT * FROM files WHERE id = {id}", Take).FirstOrDefault();
+
+    public UserFile? FindStored(string storedAs) => database.Read($"SELECT * FROM files WHERE stored_as = {storedAs}", Take).FirstOrDefault();
+
+    public string PathOf(string storedAs) => Path.Combine(folder, storedAs);
+
+    public async Task<object> Add(Person owner, string name, IFormFile file)
+    {
+        var storedAs = Convert.ToHexStringLower(RandomNumberGenerator.GetBytes(16)) + Endings[file.ContentType];
+        Directory.CreateDirectory(folder);
+        await using (var stored = File.Create(PathOf(storedAs))) await file.CopyToAsync(stored);
+        var id = database.Add($"""
+            INSERT INTO files (id, owner, name, mime_type, stored_as, created_at)
+            VALUES ((SELECT 1 + max(ifnull(max(id), 0), {LastSample}) FROM files), {owner.Id}, {name}, {file.ContentType.ToLowerInvariant()}, {storedAs}, {Meetings.Write(DateTime.UtcNow)})
+            """);
+        return Tell(Find(id)!);
+    }
+
+    private object Tell(UserFile file) => Tell(file.Id, file.Name, file.MimeType, links.Absolute($"/media/files/{file.StoredAs}"), file.CreatedAt);
+
+    private object Tell(SampleFile file) => Tell(file.Id, file.Name, file.MimeType, links.Absolute(file.Path), Catalogue.MadeAt);
+
+    private static object Tell(int id, string name, string mimeType, string url, string createdAt) => new
+    {
+        id,
+        name,
+        type = Type(mimeType),
+        mimeType,
+        thumbnail = Type(mimeType) == "image" ? url : null,
+        url,
+        createdAt,
+    };
+
+    /// <summary>"image", "video", "pdf" or "model".</summary>
+    private static string Type(string mimeType) => mimeType == "application/pdf" ? "pdf" : mimeType.Split('/')[0];
+
+    private static UserFile Take(SqliteDataReader row) =>
+        new(row.Number("id"), row.Number("owner"), row.Text("name"), row.Text("mime_type"), row.Text("stored_as"), row.Text("created_at"));
+}

@@ -1,0 +1,39 @@
+namespace Kovra.Tests;
+
+public sealed class FileTest(SharedBackend shared) : IClassFixture<SharedBackend>
+{
+    private static readonly byte[] Bytes = [0xFF, 0xD8, 1, 2, 3, 4];
+
+    [Fact]
+    public void An_uploaded_picture_is_listed_and_its_link_can_be_shared()
+    {
+        var guest = shared.Guest();
+        Assert.Equal(200, guest.Upload("screenshot_1", Bytes, "../../screenshot.jpg", "image/jpeg").Status);
+
+        var file = guest.Get("userFiles?type=image")["data"]!["files"]![0]!;
+        Assert.Equal(("screenshot_1", "image", "image/jpeg"), ((string)file["name"]!, (string)file["type"]!, (string)file["mimeType"]!));
+        Assert.Equal(Bytes, shared.Stranger.Get((string)file["url"]!).Body);
+
+        Assert.Equal(Bytes, guest.Get($"userFile/{file["id"]}").Body);
+        Assert.Equal(404, shared.Guest().Get($"userFile/{file["id"]}").Status);
+    }
+
+    [Fact]
+    public void Everybody_finds_sample_files()
+    {
+        var files = shared.Guest().Get("userFiles")["data"]!["files"]!.AsArray();
+        Assert.Equal(["pdf", "video", "image", "model"], files.Select(file => (string)file!["type"]!));
+        Assert.Equal((string)files[0]!["url"]!, shared.Guest().Get($"userFile/{files[0]!["id"]}").Location);
+    }
+
+    [Fact]
+    public void Kinds_that_no_room_can_show_and_files_without_a_name_are_refused()
+    {
+        var answer = shared.Guest().Upload(" ", Bytes, "page.html", "text/html");
+        Assert.Equal((400, 2), (answer.Status, answer["data"]!["errors"]!.AsObject().Count));
+    }
+
+    [Fact]
+    public void A_request_that_is_far_too_big_is_not_even_read() =>
+        Assert.Equal(413, shared.Stranger.Post("login", ("mobileNumber", new string('0', 100_000)), ("password", "")).Status);
+}
