@@ -15,6 +15,12 @@ public sealed class Gradient
     private GradientColorKey[] _colorKeys = [new(Color.White, 0), new(Color.White, 1)];
     private GradientAlphaKey[] _alphaKeys = [new(1, 0), new(1, 1)];
 
+    public static Gradient Between(Color start, Color end) => new()
+    {
+        ColorKeys = [new(start, 0), new(end, 1)],
+        AlphaKeys = [new(start.A, 0), new(end.A, 1)],
+    };
+
     public GradientMode Mode { get; set; }
 
     /// <summary>In order of time. An empty list is not taken.</summary>

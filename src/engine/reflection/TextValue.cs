@@ -39,6 +39,7 @@ public static class TextValue
         [typeof(Offsets)] = WholeNumbers(4, n => new Offsets(n[0], n[1], n[2], n[3]), "left, right, top and bottom such as 8, 8, 4, 4"),
         [typeof(Color)] = new("a colour such as \"#FFB35C\", in quotation marks", text => Color.TryParse(text, out var color) ? color : null),
         [typeof(ByteColor)] = new("a colour such as \"#FFB35C\", in quotation marks", text => Color.TryParse(text, out var color) ? (ByteColor)color : null),
+        [typeof(Between)] = new("a number, or the least and the most such as 0.5, 2", text => ReadNumbers(text, 2) is { } numbers ? new Between(numbers[0], numbers[1]) : null),
         [typeof(NameHash)] = new("a name", text => new NameHash(text)),
         [typeof(AnimatorConditions)] = new("conditions such as Speed > 0.1, not IsRight", text => AnimatorConditions.TryParse(text, out var conditions) ? (object)conditions : null),
         [typeof(LayerMask)] = new("names of layers such as Default, UI", text => ReadLayers(text)),

@@ -1,0 +1,90 @@
+using System.Numerics;
+using Kovra.Engine;
+
+namespace Kovra.Tests.Effects;
+
+/// <summary>Drawn in the studio: each metre is 16 pixels, and (80, 45) is the middle.</summary>
+public sealed class EffectsLookTest
+{
+    private static readonly Color Red = new(0.8f, 0.2f, 0.1f), Blue = new(0.1f, 0.3f, 0.9f);
+
+    [Fact]
+    public void A_line_has_its_width_and_colours_and_turns_to_the_camera()
+    {
+        using var studio = new Studio();
+        var line = new SceneObject("Line").Add<LineRenderer>();
+        line.SetPoints(new Vector3(-3, 0, 5), new Vector3(3, 0, 9));
+        line.SetWidth(1, 2);
+        line.SetColors(Red, Blue);
+        var picture = studio.Shoot("line");
+        Studio.Same(Red, picture, 33, 45, 0.08f);
+        Studio.Same(Red, picture, 33, 38, 0.08f);
+        Studio.Same(Color.Black, picture, 33, 35);
+        Studio.Same(Blue, picture, 126, 31, 0.08f);
+        Studio.Same(Color.Black, picture, 126, 28);
+        Studio.Same(Color.Black, picture, 130, 45);
+
+        (line.InWorld, line.Transform.Position) = (false, new Vector3(0, 2, 0));
+        line.CapPoints = 4;
+        picture = studio.Shoot("line that goes with its object");
+        Studio.Same(Red, picture, 33, 13, 0.08f);
+        Studio.Same(Blue, picture, 138, 13, 0.08f);
+        Studio.Same(Color.Black, picture, 143, 0);
+    }
+
+    [Fact]
+    public void A_closed_line_keeps_its_width_around_corners()
+    {
+        using var studio = new Studio();
+        var frame = new SceneObject("Frame").Add<LineRenderer>();
+        frame.SetPoints(new Vector3(-2, -2, 5), new Vector3(-2, 2, 5), new Vector3(2, 2, 5), new Vector3(2, -2, 5));
+        frame.SetWidth(0.5f, 0.5f);
+        frame.Closed = true;
+        var picture = studio.Shoot("frame");
+        foreach (var (x, y) in new[] { (48, 45), (112, 45), (80, 13), (80, 77), (46, 11), (114, 79), (46, 79), (114, 11) }) Studio.Same(Color.White, picture, x, y);
+        Studio.Same(Color.Black, picture, 80, 45);
+
+        frame.CornerPoints = 4;
+        picture = studio.Shoot("frame with round corners");
+        Studio.Same(Color.Black, picture, 44, 9);
+        Studio.Same(Color.White, picture, 46, 45);
+    }
+
+    [Fact]
+    public void A_trail_follows_its_object_and_fades()
+    {
+        using var studio = new Studio();
+        var ball = new SceneObject("Ball");
+        var trail = ball.Add<TrailRenderer>();
+        (trail.Seconds, trail.StartWidth, trail.EndWidth, trail.Colors) = (0.4f, 1, 1, Gradient.Between(Red, Red));
+        for (var x = -4f; x <= 4; x += 0.25f)
+        {
+            ball.Transform.Position = new Vector3(x, 0, 5);
+            studio.Shoot();
+        }
+        var picture = studio.Shoot("trail");
+        Studio.Same(Red, picture, 140, 45);
+        Studio.Same(Red, picture, 80, 45);
+        Studio.Same(Color.Black, picture, 50, 45);
+        trail.Clear();
+        Studio.Same(Color.Black, studio.Shoot(), 80, 45);
+    }
+
+    [Fact]
+    public void Particles_face_the_camera_in_their_colours_of_life()
+    {
+        using var studio = new Studio();
+        studio.Camera.Transform.Position = new Vector3(5, 0, 5);
+        studio.Camera.Transform.LookAt(new Vector3(0, 0, 5));
+        var spark = new SceneObject("Spark").Add<ParticleSystem>(system =>
+        {
+            (system.Burst, system.PerSecond, system.Radius, system.Speed, system.Size, system.Lifetime) = (1, 0, 0, 0, 4, 2);
+            (system.Color, system.ColorOverLife) = (Red, Gradient.Between(Color.White, Color.White.WithAlpha(0)));
+        });
+        spark.Transform.Position = new Vector3(0, 0, 5);
+        studio.Shoot();
+        Studio.Same(Red, studio.Shoot("spark"), 80, 45, 0.08f);
+        for (var i = 0; i < 50; i++) studio.Shoot();
+        Assert.InRange(studio.Shoot("half faded spark").ColorAt(80, 45).R, 0.3f, 0.6f);
+    }
+}
