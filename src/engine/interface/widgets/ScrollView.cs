@@ -29,7 +29,12 @@ public sealed class ScrollView : Graphic, IMask, IDraggable, IScrollable
     /// <summary>0 at the beginning, 1 at the end; x for sideways and y for downwards.</summary>
     [NotInScenes] public Vector2 Position
     {
-        get => Content is { } content ? Room(content) is var room && Moved(content) is var moved ? new Vector2(Share(moved.X, room.X), Share(moved.Y, room.Y)) : default : default;
+        get
+        {
+            if (Content is not { } content) return default;
+            var (room, moved) = (Room(content), Moved(content));
+            return new Vector2(Share(moved.X, room.X), Share(moved.Y, room.Y));
+        }
         set
         {
             if (Content is not { } content) return;

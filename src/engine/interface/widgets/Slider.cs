@@ -61,7 +61,14 @@ public sealed class Slider : Control, IDraggable
     }
 
     /// <summary>Where the middle of the knob runs, so that it stays inside at both ends.</summary>
-    private Rect Track => Rect.Rect is var area ? new Rect(area.X + KnobRadius, area.Center.Y - TrackHeight / 2, Math.Max(1, area.Width - 2 * KnobRadius), TrackHeight) : default;
+    private Rect Track
+    {
+        get
+        {
+            var area = Rect.Rect;
+            return new Rect(area.X + KnobRadius, area.Center.Y - TrackHeight / 2, Math.Max(1, area.Width - 2 * KnobRadius), TrackHeight);
+        }
+    }
 
     private void KeepInRange()
     {
