@@ -60,7 +60,7 @@ internal sealed class DocumentContext(AssetFile file, DocumentContext? outer = n
         var held = LoadAssets();
         if (outer != null) return new DocumentReading(root, [], held);
         foreach (var template in _templates.Values) _ = template.Reading; // So that the mistakes in those that nobody uses are seen too.
-        return new DocumentReading(root, [.. Mistakes.OrderBy(mistake => mistake.Line)], held);
+        return new DocumentReading(root, [.. Mistakes.Distinct().OrderBy(mistake => mistake.Line)], held);
     }
 
     private Template[] LoadAssets()

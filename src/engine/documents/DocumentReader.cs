@@ -8,12 +8,13 @@ namespace Kovra.Engine;
 /// </summary>
 internal sealed class DocumentReader
 {
-    private const int MostObjects = 200_000; // A few templates that hold each other many times would fill any memory.
+    private const int MostFromTemplates = 100_000; // Ten small templates that each hold the next ten times would fill any memory.
+
     private static readonly string[] ObjectWords = ["name", "template", "active", "position", "rotation", "scale", "layer", "tag", "parts", "children"];
 
     private readonly DocumentContext _context;
     private readonly ValueReader _values;
-    private int _objects;
+    private int _fromTemplates;
 
     private DocumentReader(DocumentContext context) => (_context, _values) = (context, new ValueReader(context));
 
@@ -65,7 +66,6 @@ internal sealed class DocumentReader
             ? Copy(template, parent, name as TextNode)
             : new ObjectPlan(defaultName, parent);
         if (name is TextNode { Text: var text }) plan.Name = text;
-        if ((_objects += plan.All.Count()) > MostObjects) throw new InvalidDataException($"{_context.File} makes more than {MostObjects} objects.");
         ReadEntries(entries, plan);
         return plan;
     }
@@ -79,6 +79,7 @@ internal sealed class DocumentReader
         }
         var template = _context.FindTemplate(wanted, out var problem);
         if (template is { HoldsItself: true }) problem = $"The template \"{wanted}\" contains itself, or too many hold one another.";
+        if (problem == null && (_fromTemplates += template!.Reading.Count) > MostFromTemplates) problem = $"Templates bring more than {MostFromTemplates:N0} objects and components into this document.";
         if (problem == null) return template!.Reading.Root.CopyBelow(parent);
         _context.Report(node, parent, problem);
         return new ObjectPlan(wanted, parent);

@@ -66,13 +66,12 @@ internal sealed partial class ReferenceReader(DocumentContext context)
             return null;
         }
         var (kind, method) = (parts.Groups["kind"].Value, parts.Groups["method"].Value);
-        var arguments = !parts.Groups["call"].Success ? null
-            : Yaml.Read($"[{parts.Groups["arguments"].Value}]", context.File.Path, context.Mistakes) is ListNode list ? list.Items : [];
+        var arguments = parts.Groups["call"].Success ? (Yaml.Read($"[{parts.Groups["arguments"].Value}]", "", []) as ListNode)?.Items ?? [] : null;
         var eventValues = ValuesOf(eventType);
 
         var components = target.Components.Where(component => kind.Length == 0 || IsCalled(component.Kind, kind)).ToArray();
         foreach (var component in components)
-            foreach (var operation in Members.Of(component.Kind).Operations.Where(operation => operation.Name.Equals(method, StringComparison.OrdinalIgnoreCase)))
+            foreach (var operation in Members.Of(component.Kind).FindOperations(method))
                 if (arguments == null ? Fits(operation, eventValues) : operation.Takes(arguments.Count))
                     return (new ReferenceValue { Target = component }, operation,
                         arguments?.Select((argument, i) => values.ReadArgument(argument with { Line = node.Line }, operation.Parameters[i].ParameterType, from)).ToArray());

@@ -14,11 +14,13 @@ public sealed class Members
 
     private readonly Dictionary<string, Member> _readable = new(StringComparer.OrdinalIgnoreCase);
     private readonly Dictionary<string, Member> _writable = new(StringComparer.OrdinalIgnoreCase);
+    private readonly ILookup<string, Operation> _operations;
 
     private Members(Type type)
     {
         Values = [.. PropertiesOf(type), .. FieldsOf(type)];
         Operations = [.. OperationsOf(type)];
+        _operations = Operations.ToLookup(operation => operation.Name, StringComparer.OrdinalIgnoreCase);
         foreach (var member in Values)
         {
             if (member.CanRead) _readable.TryAdd(member.Name, member);
@@ -39,11 +41,14 @@ public sealed class Members
     /// <summary>Letter case does not matter. A property goes before a field of the same name.</summary>
     public Member? FindWritable(string name) => _writable.GetValueOrDefault(name);
 
-    /// <summary>The first method of this name, in any letter case, that takes so many arguments.</summary>
+    /// <summary>All methods of this name, whatever they take. Letter case does not matter.</summary>
+    public IEnumerable<Operation> FindOperations(string name) => _operations[name];
+
+    /// <summary>The first of them that takes so many arguments.</summary>
     public Operation? FindOperation(string name, int arguments)
     {
-        foreach (var operation in Operations)
-            if (operation.Takes(arguments) && operation.Name.Equals(name, StringComparison.OrdinalIgnoreCase)) return operation;
+        foreach (var operation in _operations[name])
+            if (operation.Takes(arguments)) return operation;
         return null;
     }
 
