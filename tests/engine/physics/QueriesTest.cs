@@ -78,6 +78,25 @@ public sealed class QueriesTest : IDisposable
         Assert.Equal(MathF.Sqrt(2), box.Bounds.Max.Y, 0.001f); // A collider that is off still knows its place.
     }
 
+    [Theory]
+    [InlineData("box")]
+    [InlineData("hull")]
+    [InlineData("mesh")]
+    public void A_stretched_and_mirrored_object_is_as_solid_as_it_looks(string kind)
+    {
+        var collider = Make(kind);
+        if (collider is BoxCollider box) box.Center = new Vector3(3, 0, 0);
+        else foreach (ref var corner in ((MeshCollider)collider).Mesh!.Positions.AsSpan()) corner.X += 3;
+        collider.Transform.SetPose(new Vector3(0, 0, 1), Rotation.FromAngles(0, 90, 0));
+        collider.Transform.LocalScale = new Vector3(-2, 0.5f, 1);
+        // From 2 to 4 along its own x; mirrored, doubled and turned that is 5 to 9 along z.
+        Near(new Vector3(0, 0, 7), collider.Bounds.Center, 0.001f);
+        Near(new Vector3(1, 0.5f, 2), collider.Bounds.Extents, 0.001f);
+        Assert.True(Physics.RayCast(Down(0.9f, 5, 8.9f), out var hit));
+        Assert.Equal(4.5f, hit.Distance, 0.001f);
+        Assert.False(Physics.RayCast(Down(0.9f, 5, 9.1f), out _));
+    }
+
     private sealed class Asking : Behaviour
     {
         public Collider? Below;

@@ -155,6 +155,20 @@ public sealed class RigidBodyTest : IDisposable
         Assert.Equal("Leg", hit.SceneObject.Name);
     }
 
+    [Fact]
+    public void A_part_keeps_its_own_slant()
+    {
+        Box(new Vector3(-0.8f, -1, 0), new Vector3(0.02f, 2, 1));
+        var seesaw = new SceneObject("Seesaw");
+        seesaw.Transform.SetPose(new Vector3(0, 0.7f, 0), Rotation.FromAngles(0, 180, 0));
+        var plank = new SceneObject("Plank", seesaw.Transform);
+        plank.Transform.LocalAngles = new Vector3(0, 0, -30); // Turned around, its left end hangs low.
+        plank.Add<BoxCollider>(box => box.Size = new Vector3(3, 0.02f, 1));
+        seesaw.Add<RigidBody>(body => body.Frozen = FrozenAxes.Rotation | FrozenAxes.PositionX);
+        _test.Seconds(2);
+        Assert.Equal(0.8f * MathF.Tan(30 * Rotation.ToRadians), seesaw.Transform.Position.Y, 0.03f);
+    }
+
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
