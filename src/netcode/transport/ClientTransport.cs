@@ -16,6 +16,7 @@ public sealed class ClientTransport : IClientTransport
 
     private IDatagramPort? _port;
     private PacketTrain? _train;
+    private Heartbeat? _heartbeat;
     private ushort _serverPort;
     private double _beganAt;
 
@@ -35,6 +36,7 @@ public sealed class ClientTransport : IClientTransport
         if (_port != null) throw new InvalidOperationException("This client has a connection, or is making one. Call Disconnect first.");
         _port = _open(null, 0);
         _train = new PacketTrain(_port);
+        _heartbeat = new Heartbeat(_port, _time);
         _serverPort = port;
         _beganAt = Now;
         _lookUp = IPAddress.TryParse(address, out var known) ? Task.FromResult<IPAddress[]>([known]) : Dns.GetHostAddressesAsync(address);
@@ -64,6 +66,7 @@ public sealed class ClientTransport : IClientTransport
         if (_lookUp is { IsCompleted: true }) BeginHandshake(_lookUp);
         _handshake?.Flush(Now);
         _link?.Flush(Now, _train!);
+        _heartbeat?.NoteFlush();
     }
 
     public void Dispose() => Disconnect();
@@ -86,6 +89,7 @@ public sealed class ClientTransport : IClientTransport
         }
         _link = _handshake?.Read(packet, _port!.From, (message, channel) => MessageReceived?.Invoke(message, channel), now);
         if (_link == null) return;
+        _heartbeat!.Add(_link);
         _handshake!.Dispose();
         _handshake = null;
         Connected?.Invoke();
@@ -99,6 +103,7 @@ public sealed class ClientTransport : IClientTransport
             _link.Flush(Now, _train!);
             _link.SayFarewell(_train!);
         }
+        _heartbeat?.Dispose();
         _handshake?.Dispose();
         _link?.Dispose();
         _port.Dispose();

@@ -32,6 +32,8 @@ sealed class Link : IDisposable
     private double _heardAt;
     private double _askedAt = double.NegativeInfinity;
     private double _closingAt = double.PositiveInfinity;
+    private long _newestPulse;
+    private long _pulsesSent;
     private long _bytesSent;
     private long _bytesReceived;
 
@@ -74,9 +76,12 @@ sealed class Link : IDisposable
     {
         body = default;
         if (packet.Length <= Packet.HeaderSize + Packet.TagSize) return false;
-        var number = _received.Complete(Packet.LowNumberOf(packet));
-        if (!_received.IsNew(number) || !_seal.TryOpen(packet, number, out body)) return false;
-        _received.Add(number, now);
+        var isPulse = packet[0] == (byte)PacketKind.Pulse;
+        var number = isPulse ? Packet.LowNumberOf(packet) : _received.Complete(Packet.LowNumberOf(packet));
+        var isNew = isPulse ? number > _newestPulse : _received.IsNew(number);
+        if (!isNew || !_seal.TryOpen(packet, number, out body)) return false;
+        if (isPulse) _newestPulse = number;
+        else _received.Add(number, now);
         _heardAt = now;
         _bytesReceived += packet.Length;
         return true;
@@ -85,7 +90,7 @@ sealed class Link : IDisposable
     /// <summary>Takes in an opened packet and hands on the messages that it completes.</summary>
     public void Read(PacketKind kind, ReadOnlySpan<byte> body, double now)
     {
-        if (End != null) return;
+        if (End != null || kind == PacketKind.Pulse) return;
         if (kind == PacketKind.Farewell)
         {
             End = DisconnectReason.ClosedByPeer;
@@ -132,6 +137,14 @@ sealed class Link : IDisposable
             train.Leave(Peer);
             _sent.Add(0, 0, 0, 0, false);
         }
+    }
+
+    /// <summary>For the thread of <see cref="Heartbeat"/>: this touches nothing that the rest of the link uses.</summary>
+    public void WritePulse(Span<byte> packet)
+    {
+        packet[Packet.HeaderSize] = 0;
+        Packet.WriteHeader(packet, PacketKind.Pulse, Id, ++_pulsesSent);
+        _seal.ClosePulse(packet, _pulsesSent);
     }
 
     public void Dispose() => _seal.Dispose();

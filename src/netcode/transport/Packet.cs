@@ -45,4 +45,6 @@ enum PacketKind : byte
     /// <summary>Messages and acknowledgements.</summary>
     Cargo = 5,
     Farewell = 6,
+    /// <summary>Nothing but a sign of life.</summary>
+    Pulse = 7,
 }

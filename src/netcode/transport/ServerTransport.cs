@@ -22,6 +22,7 @@ public sealed class ServerTransport : IServerTransport
     private PacketTrain? _train;
     private ServerHandshake? _handshake;
     private Departures? _departures;
+    private Heartbeat? _heartbeat;
     private int _mostConnections;
     private int _lastNumber;
 
@@ -55,12 +56,14 @@ public sealed class ServerTransport : IServerTransport
         _train = new PacketTrain(_port);
         _handshake = new ServerHandshake(_port);
         _departures = new Departures(_port);
+        _heartbeat = new Heartbeat(_port, _time);
         _mostConnections = mostConnections;
     }
 
     public void Stop()
     {
         foreach (var number in _byNumber.Keys.ToArray()) Disconnect(number);
+        _heartbeat?.Dispose();
         foreach (var link in _links)
         {
             link.Flush(Now, _train!);
@@ -98,6 +101,7 @@ public sealed class ServerTransport : IServerTransport
     public void Flush()
     {
         _departures?.Flush(_links, Now);
+        _heartbeat?.NoteFlush();
     }
 
     public ConnectionQuality QualityOf(int connection) => _byNumber.TryGetValue(connection, out var link) ? link.Quality : default;
@@ -138,6 +142,7 @@ public sealed class ServerTransport : IServerTransport
         Link link = null!;
         link = new Link(id, seal, _port!.From.Copy(), (message, channel) => MessageReceived?.Invoke(link.Number, message, channel), now);
         _links.Add(link);
+        _heartbeat!.Add(link);
         _byId.Add(id, link);
     }
 
@@ -156,6 +161,7 @@ public sealed class ServerTransport : IServerTransport
 
         _links.RemoveAt(index);
         _byId.Remove(link.Id);
+        _heartbeat!.Remove(link);
         if (reason != DisconnectReason.ClosedByPeer) link.SayFarewell(_train!);
         link.Dispose();
         if (!_byNumber.Remove(link.Number)) return;

@@ -3,7 +3,7 @@ using System.Net;
 
 namespace Kovra.Netcode;
 
-/// <summary>Loses, delays and reorders what is sent through another port.</summary>
+/// <summary>Loses, delays and reorders what is sent through another port, by whatever thread.</summary>
 sealed class WeatherPort(IDatagramPort port, LinkWeather weather, TimeProvider time, Random random) : IDatagramPort
 {
     private readonly PriorityQueue<(SocketAddress To, byte[] Packet, int Size), long> _onTheWay = new();
@@ -15,14 +15,10 @@ sealed class WeatherPort(IDatagramPort port, LinkWeather weather, TimeProvider t
 
     public void Send(SocketAddress to, ReadOnlySpan<byte> packets)
     {
-        for (; packets.Length > 0; packets = packets[Math.Min(Packet.Size, packets.Length)..])
+        lock (_onTheWay)
         {
-            if (random.NextDouble() < weather.LossShare) continue;
-            var size = Math.Min(Packet.Size, packets.Length);
-            var packet = ArrayPool<byte>.Shared.Rent(size);
-            packets[..size].CopyTo(packet);
-            var wait = weather.Delay + weather.Jitter * random.NextDouble();
-            _onTheWay.Enqueue((to.Copy(), packet, size), time.GetTimestamp() + (long)(wait.TotalSeconds * time.TimestampFrequency));
+            for (; packets.Length > 0; packets = packets[Math.Min(Packet.Size, packets.Length)..])
+                if (random.NextDouble() >= weather.LossShare) Hold(to, packets[..Math.Min(Packet.Size, packets.Length)]);
         }
         Deliver();
     }
@@ -35,13 +31,24 @@ sealed class WeatherPort(IDatagramPort port, LinkWeather weather, TimeProvider t
 
     public void Dispose() => port.Dispose();
 
+    private void Hold(SocketAddress to, ReadOnlySpan<byte> packet)
+    {
+        var copy = ArrayPool<byte>.Shared.Rent(packet.Length);
+        packet.CopyTo(copy);
+        var wait = weather.Delay + weather.Jitter * random.NextDouble();
+        _onTheWay.Enqueue((to.Copy(), copy, packet.Length), time.GetTimestamp() + (long)(wait.TotalSeconds * time.TimestampFrequency));
+    }
+
     private void Deliver()
     {
-        while (_onTheWay.TryPeek(out var next, out var due) && due <= time.GetTimestamp())
+        lock (_onTheWay)
         {
-            _onTheWay.Dequeue();
-            port.Send(next.To, next.Packet.AsSpan(0, next.Size));
-            ArrayPool<byte>.Shared.Return(next.Packet);
+            while (_onTheWay.TryPeek(out var next, out var due) && due <= time.GetTimestamp())
+            {
+                _onTheWay.Dequeue();
+                port.Send(next.To, next.Packet.AsSpan(0, next.Size));
+                ArrayPool<byte>.Shared.Return(next.Packet);
+            }
         }
     }
 }

@@ -61,6 +61,26 @@ public sealed class ConnectionTest : IDisposable
     }
 
     [Fact]
+    public void Who_loads_a_room_for_long_keeps_the_connection_but_who_hangs_loses_it()
+    {
+        var server = Server();
+        var client = Client("mina");
+        client.Connect("127.0.0.1", 7777);
+        _network.Step(0.2);
+        foreach (var busy in new IDisposable[] { client, server })
+        {
+            _network.Busy = busy;
+            _network.Step(20);
+            _network.Busy = null;
+            _network.Step(10);
+            Assert.Equal(2, _seen.Count);
+        }
+        _network.Busy = client;
+        _network.Step(70);
+        Assert.Equal(["1 NothingHeard"], _seen.Skip(2));
+    }
+
+    [Fact]
     public void Nobody_home_is_an_answer_within_five_seconds()
     {
         Client("mina").Connect("127.0.0.1", 7777);

@@ -90,6 +90,23 @@ public sealed class HostilePacketsTest : IDisposable
         Assert.True(answer.Length < 1 + 4 + KeyExchange.PublicSize, "An answer longer than the question would help those who flood others.");
     }
 
+    [Theory]
+    [InlineData(0x00)]
+    [InlineData(0xFF)]
+    [InlineData(0x42)]
+    public void A_key_that_is_none_gets_no_connection(byte filling)
+    {
+        var key = Enumerable.Repeat(filling, KeyExchange.PublicSize).ToArray();
+        var client = new RawClient(_network);
+        client.SendHello(new byte[Cookies.Size], key);
+        _network.Step();
+        Assert.True(client.Port.TryReceive(out var cookie));
+        client.SendHello(cookie[1..], key);
+        _network.Step();
+        Assert.False(client.Port.TryReceive(out _));
+        Assert.Empty(_log);
+    }
+
     [Fact]
     public void A_handler_that_fails_costs_only_its_message()
     {

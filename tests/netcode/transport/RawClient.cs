@@ -30,8 +30,10 @@ sealed class RawClient(TestNetwork network, int serverPort = 7777)
         Send([0]);
     }
 
-    public void SendHello(ReadOnlySpan<byte> cookie) =>
-        Port.Send(_server, [(byte)PacketKind.Hello, .. Packet.Version, .. _keys.Public, .. cookie]);
+    public void SendHello(ReadOnlySpan<byte> cookie) => SendHello(cookie, _keys.Public);
+
+    public void SendHello(ReadOnlySpan<byte> cookie, ReadOnlySpan<byte> key) =>
+        Port.Send(_server, [(byte)PacketKind.Hello, .. Packet.Version, .. key, .. cookie]);
 
     public byte[] Send(ReadOnlySpan<byte> body)
     {

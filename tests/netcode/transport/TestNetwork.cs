@@ -10,19 +10,23 @@ namespace Kovra.Tests.Transport;
 public sealed class TestNetwork : TimeProvider, IDisposable
 {
     private readonly Dictionary<int, Port> _ports = [];
-    private readonly List<Action> _frames = [];
-    private readonly List<IDisposable> _ends = [];
+    private readonly List<(IDisposable End, Action Receive, Action Flush)> _ends = [];
+    private readonly List<Timer> _timers = [];
     private readonly Random _random = new(1);
     private long _now = TimeSpan.TicksPerDay;
 
     public override long TimestampFrequency => TimeSpan.TicksPerSecond;
     public override long GetTimestamp() => _now;
+    public override ITimer CreateTimer(TimerCallback callback, object? state, TimeSpan dueTime, TimeSpan period) => new Timer(this, callback, state, period);
 
     /// <summary>Of the ends that are made from now on.</summary>
     internal LinkWeather Weather { get; set; }
 
     /// <summary>Nothing arrives any more.</summary>
     public bool IsCut { get; set; }
+
+    /// <summary>An end whose program does something else for a while. Its timers run on.</summary>
+    public IDisposable? Busy { get; set; }
 
     /// <summary>What each port can receive; more waits for up to a fifth of a second, and is lost after that.</summary>
     public double BytesPerSecond { get; set; } = double.PositiveInfinity;
@@ -31,14 +35,14 @@ public sealed class TestNetwork : TimeProvider, IDisposable
     {
         var server = new ServerTransport(Open, this);
         server.Start(7777, mostConnections);
-        Add(server, server.Receive, server.Flush);
+        _ends.Add((server, server.Receive, server.Flush));
         return server;
     }
 
     public ClientTransport Client()
     {
         var client = new ClientTransport(Open, this);
-        Add(client, client.Receive, client.Flush);
+        _ends.Add((client, client.Receive, client.Flush));
         return client;
     }
 
@@ -48,7 +52,13 @@ public sealed class TestNetwork : TimeProvider, IDisposable
         for (var frame = Math.Round(seconds / 0.02); frame > 0; frame--)
         {
             _now += TimeSpan.TicksPerSecond / 50;
-            foreach (var run in _frames) run();
+            foreach (var timer in _timers.ToArray()) timer.RunIfDue();
+            foreach (var (end, receive, flush) in _ends)
+            {
+                if (end == Busy) continue;
+                receive();
+                flush();
+            }
         }
     }
 
@@ -58,7 +68,7 @@ public sealed class TestNetwork : TimeProvider, IDisposable
             Assert.True(_now < end, $"It took more than {mostSeconds} s until {what}.");
     }
 
-    public void Dispose() => _ends.ForEach(end => end.Dispose());
+    public void Dispose() => _ends.ForEach(one => one.End.Dispose());
 
     internal IDatagramPort Open(IPAddress? address, ushort number)
     {
@@ -67,11 +77,34 @@ public sealed class TestNetwork : TimeProvider, IDisposable
         return Weather == default ? port : new WeatherPort(port, Weather, this, _random);
     }
 
-    private void Add(IDisposable end, Action receive, Action flush)
+    private sealed class Timer : ITimer
     {
-        _ends.Add(end);
-        _frames.Add(receive);
-        _frames.Add(flush);
+        private readonly TestNetwork _network;
+        private readonly Action _call;
+        private readonly TimeSpan _period;
+        private long _due;
+
+        public Timer(TestNetwork network, TimerCallback callback, object? state, TimeSpan period)
+        {
+            (_network, _call, _period, _due) = (network, () => callback(state), period, network._now + period.Ticks);
+            network._timers.Add(this);
+        }
+
+        public void RunIfDue()
+        {
+            if (_network._now < _due) return;
+            _due += _period.Ticks;
+            _call();
+        }
+
+        public bool Change(TimeSpan dueTime, TimeSpan period) => throw new NotSupportedException("Nobody changes a timer yet.");
+        public void Dispose() => _network._timers.Remove(this);
+
+        public ValueTask DisposeAsync()
+        {
+            Dispose();
+            return default;
+        }
     }
 
     private sealed class Port(TestNetwork network, int number) : IDatagramPort
