@@ -1,8 +1,8 @@
 using Kovra.Bench;
 
-if (args is ["crowd", .. var crowd])
+if (args is ["crowd", var kind, .. var crowd])
 {
-    new Crowd([.. crowd.Select(int.Parse)]).Run(); // A process of people for the server of "netcode".
+    new Crowd(kind, [.. crowd.Select(int.Parse)]).Run(); // A process of people for the server of "netcode".
     return 0;
 }
 

@@ -1,32 +1,31 @@
 using System.Diagnostics;
-using Kovra.Netcode;
 
 namespace Kovra.Bench;
 
-/// <summary>Some of the people of a room, in one process. Each sends its pose 20 times a second, speakers also 50 frames.</summary>
+/// <summary>Some of the people of a room, in one process.</summary>
 sealed class Crowd
 {
-    private const int PosesPerSecond = 20;
-    private const int WordsPerSecond = 50;
-
     private readonly Person[] _people;
+    private readonly Dictionary<Person, (ushort[] Poses, ushort[] Words)> _last = [];
     private readonly long[] _delays = new long[CrowdReport.LongestDelay];
     private volatile bool _isMeasuring;
     private volatile bool _isOver;
-    private long _heard;
-    private long _missed;
+    private readonly long[] _came = new long[2];
+    private readonly long[] _missed = new long[2];
 
+    /// <param name="kind">Of the room.</param>
     /// <param name="numbers">The server's port, the first of these people, how many; then of the whole room how many are there and how many speak.</param>
-    public Crowd(int[] numbers)
+    public Crowd(string kind, int[] numbers)
     {
         if (numbers is not [var port, var first, var count, var people, var speakers]) throw new ArgumentException("A crowd takes five numbers.");
         var random = new Random(first);
         _people = new Person[count];
         for (var i = 0; i < count; i++)
         {
-            var person = _people[i] = new Person(first + i, (first + i) * speakers / people != (first + i + 1) * speakers / people, people, random.NextDouble());
-            person.Client.MessageReceived += (message, channel) => Take(person, message, channel);
-            person.Client.Connect("127.0.0.1", (ushort)port);
+            var speaks = (first + i) * speakers / people != (first + i + 1) * speakers / people;
+            _people[i] = kind == "bare" ? new BarePerson(first + i, port, speaks, random.NextDouble()) : new LayeredPerson(port, speaks, random.NextDouble());
+            _people[i].Noticed += Count;
+            _last[_people[i]] = (new ushort[people + 1], new ushort[people + 1]);
         }
     }
 
@@ -39,7 +38,7 @@ sealed class Crowd
             foreach (var person in _people) person.Run(clock.Elapsed.TotalSeconds);
             Thread.Sleep(1);
         }
-        new CrowdReport(Environment.ProcessId, _delays, _heard, _missed).Write();
+        new CrowdReport(Environment.ProcessId, _delays, new Arrivals(_came[0], _missed[0]), new Arrivals(_came[1], _missed[1])).Write();
         foreach (var person in _people) person.Client.Dispose();
     }
 
@@ -51,52 +50,17 @@ sealed class Crowd
         _isOver = true;
     }
 
-    private void Take(Person ear, ReadOnlySpan<byte> message, Channel channel)
+    private void Count(Person ear, bool isSpeech, int person, ushort number, double delay)
     {
-        var size = channel == Channel.Reliable ? Pose.WordSize : Pose.Size;
-        for (; message.Length >= size; message = message[size..])
+        var (poses, words) = _last[ear];
+        ref var last = ref (isSpeech ? words : poses)[person];
+        if (_isMeasuring && last != 0)
         {
-            var (person, number, delay) = Pose.Read(message);
-            if (person == ear.Number) continue;
-            ref var last = ref (channel == Channel.Reliable ? ear.LastWords : ear.LastPoses)[person];
-            if (_isMeasuring && last != 0)
-            {
-                _heard++;
-                _missed += Math.Max(0, (short)(number - last) - 1);
-                _delays[Math.Clamp((int)delay, 0, _delays.Length - 1)]++;
-            }
-            last = number;
+            var kind = isSpeech ? 1 : 0;
+            _came[kind]++;
+            _missed[kind] += Math.Max(0, (short)(number - last) - 1);
+            _delays[Math.Clamp((int)delay, 0, _delays.Length - 1)]++;
         }
-    }
-
-    private sealed class Person(int number, bool speaks, int people, double phase)
-    {
-        private readonly byte[] _message = new byte[Pose.WordSize];
-        private double _nextPose = phase / PosesPerSecond;
-        private double _nextWord = phase / WordsPerSecond;
-        private ushort _poses;
-        private ushort _words;
-
-        public ClientTransport Client { get; } = new();
-        public int Number => number;
-        public ushort[] LastPoses { get; } = new ushort[people];
-        public ushort[] LastWords { get; } = new ushort[people];
-
-        public void Run(double now)
-        {
-            Client.Receive();
-            if (speaks && now >= _nextWord)
-            {
-                _nextWord += 1.0 / WordsPerSecond;
-                Pose.Write(_message, number, ++_words);
-                Client.Send(_message, Channel.Reliable);
-                Client.Flush();
-            }
-            if (now < _nextPose) return;
-            _nextPose += 1.0 / PosesPerSecond;
-            Pose.Write(_message, number, ++_poses);
-            Client.Send(_message.AsSpan(0, Pose.Size), Channel.Unreliable);
-            Client.Flush();
-        }
+        last = number;
     }
 }

@@ -156,7 +156,7 @@ internal sealed class ClientSession : IDisposable
         Log.Info($"The connection to the server ended: {reason}.");
         State = ClientState.Lost;
         CloseTransport();
-        if (reason is not (DisconnectReason.ClosedByUs or DisconnectReason.ClosedByPeer)) Manager!.OnClientError(reason, $"The connection to the server ended: {reason}.");
+        if (reason is not (DisconnectReason.ClosedByUs or DisconnectReason.ClosedByPeer)) Manager!.OnClientError(reason, reason.ToString());
         Manager!.OnClientDisconnect();
     }
 

@@ -64,7 +64,7 @@ internal sealed class ClientPoses(ClientSession session, SessionClock clock)
             var transform = _stirred[i];
             var move = NetworkTransform.Move.None;
             var pose = default(Pose);
-            if (!transform.IsDestroyed && transform.IsClient && transform.IsSource) move = transform.Sample(now, out pose);
+            if (!transform.IsDestroyed && transform.IsClient && transform.IsSource) move = transform.Sample(clock, out pose);
             switch (move)
             {
                 case NetworkTransform.Move.Moved when transform.IsLight(pose, out var packed):

@@ -122,8 +122,9 @@ public sealed class NetworkTransform : NetworkComponent
     internal enum Move { None, Waits, Moved, Rests, Jumped }
 
     /// <summary>What the source has to tell at this moment.</summary>
-    internal Move Sample(double now, out Pose pose)
+    internal Move Sample(SessionClock clock, out Pose pose)
     {
+        var now = clock.Now;
         pose = Read();
         if (!Enabled) return Move.None;
         if (_isJumping)
@@ -135,9 +136,8 @@ public sealed class NetworkTransform : NetworkComponent
         var isPackable = PackedPose.TryPack(pose, out var packed);
         if (packed != _sentPacked || pose.Scale != _sent.Scale || !isPackable && pose != _sent)
         {
-            // Half a frame early is on time, or a rate would fall to the next whole part of the frame rate.
-            if (now < _dueAt - 0.004) return Move.Waits;
-            _dueAt = Math.Max(_dueAt, now - SyncInterval) + SyncInterval;
+            if (!clock.IsDue(_dueAt)) return Move.Waits;
+            _dueAt = Math.Max(_dueAt, clock.Local - SyncInterval) + SyncInterval;
             (_sent, _sentPacked, _movedAt, _isUnsettled) = (pose, packed, now, true);
             return Move.Moved;
         }

@@ -104,7 +104,7 @@ internal sealed class ServerPoses(ServerSession session, World world)
             if (!transform.IsDestroyed && transform.IsServer)
             {
                 if (transform.Mover is { } mover) TellMover(transform, mover);
-                else move = transform.Sample(now, out pose);
+                else move = transform.Sample(_clock, out pose);
             }
             if (move is NetworkTransform.Move.Waits or NetworkTransform.Move.Moved)
             {
@@ -162,12 +162,14 @@ internal sealed class ServerPoses(ServerSession session, World world)
 
     private ReadOnlySpan<Entry> Collect(double now)
     {
-        _passedOn.RemoveAll(transform =>
+        var kept = 0;
+        for (var i = 0; i < _passedOn.Count; i++)
         {
-            if (_tick - transform.LatestTick < RarestStep && !transform.IsDestroyed && transform.IsServer) return false;
-            transform.IsPassedOn = false;
-            return true;
-        });
+            var transform = _passedOn[i];
+            transform.IsPassedOn = _tick - transform.LatestTick < RarestStep && !transform.IsDestroyed && transform.IsServer;
+            if (transform.IsPassedOn) _passedOn[kept++] = transform;
+        }
+        _passedOn.RemoveRange(kept, _passedOn.Count - kept);
         _passedOn.Sort(static (one, other) => one.PoseId.CompareTo(other.PoseId));
         if (_entries.Length < _passedOn.Count) _entries = new Entry[_passedOn.Count * 2];
         var needsPlace = session.Manager!.NearDistance > 0;

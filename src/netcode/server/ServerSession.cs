@@ -8,7 +8,6 @@ internal sealed class ServerSession : IDisposable
     private readonly World _world;
     private readonly List<IServerTransport> _transports = [];
     private readonly Dictionary<(IServerTransport, int), NetworkConnection> _byNumber = [];
-    private readonly List<NetworkConnection> _connections = [];
     private readonly List<IDisposable> _undo = [];
     private int _lastConnection;
     private double _nextTick;
@@ -17,6 +16,7 @@ internal sealed class ServerSession : IDisposable
     private ServerSession(World world)
     {
         _world = world;
+        Clock = SessionClock.Of(world);
         Outbox = new Outbox(this);
         Visibility = new Visibility(this);
         Objects = new ServerObjects(this);
@@ -28,7 +28,7 @@ internal sealed class ServerSession : IDisposable
 
     public NetworkManager? Manager { get; private set; }
     public bool IsActive => Manager != null;
-    public IReadOnlyList<NetworkConnection> Connections => _connections;
+    public List<NetworkConnection> Connections { get; } = [];
     public MessageHandlers Handlers { get; } = new();
     public Outbox Outbox { get; }
     public Visibility Visibility { get; }
@@ -47,7 +47,8 @@ internal sealed class ServerSession : IDisposable
         }
     } = 60;
 
-    public double Now => _world.Clock.UnscaledNow;
+    public SessionClock Clock { get; }
+    public double Now => Clock.Local;
 
     /// <summary>The scene that the server went to while it ran; empty before the first change.</summary>
     public string Scene { get; set; } = "";
@@ -72,7 +73,7 @@ internal sealed class ServerSession : IDisposable
 
     public void Stop()
     {
-        foreach (var connection in _connections.ToArray()) Close(connection, DisconnectReason.ClosedByUs);
+        foreach (var connection in Connections.ToArray()) Close(connection, DisconnectReason.ClosedByUs);
         Objects.Clear();
         foreach (var undo in _undo) undo.Dispose();
         _undo.Clear();
@@ -111,7 +112,7 @@ internal sealed class ServerSession : IDisposable
     {
         Scene = name;
         _requestsForNewScene ??= [];
-        foreach (var connection in _connections)
+        foreach (var connection in Connections)
         {
             if (!connection.IsAuthenticated) continue;
             Visibility.End(connection);
@@ -143,7 +144,7 @@ internal sealed class ServerSession : IDisposable
 
     private void Send()
     {
-        if (Now >= _nextTick - 0.001)
+        if (Clock.IsDue(_nextTick))
         {
             // After a stall ticks go on from now instead of making up for the lost ones.
             _nextTick = Math.Max(_nextTick, Now - 1.0 / Manager!.SendRate) + 1.0 / Manager.SendRate;
@@ -157,11 +158,11 @@ internal sealed class ServerSession : IDisposable
     private void Open(IServerTransport transport, int number)
     {
         var place = 0;
-        while (_connections.Exists(other => other.Place == place)) place++;
+        while (Connections.Exists(other => other.Place == place)) place++;
         // The host's own client is number 0 and exists once.
         var connection = new NetworkConnection(this, transport, number, transport is LocalServerTransport { IsHost: true } ? 0 : ++_lastConnection, place);
         _byNumber.Add((transport, number), connection);
-        _connections.Add(connection);
+        Connections.Add(connection);
         if (Manager!.Authenticator is { } authenticator) authenticator.OnServerAuthenticate(connection);
         else Accept(connection);
     }
@@ -169,13 +170,16 @@ internal sealed class ServerSession : IDisposable
     private void Forget(IServerTransport transport, int number, DisconnectReason reason)
     {
         if (!_byNumber.Remove((transport, number), out var connection)) return;
-        _connections.Remove(connection);
+        Connections.Remove(connection);
         connection.IsOpen = false;
-        Log.Info($"{connection} ended: {reason}.");
         Visibility.End(connection);
         try
         {
-            if (reason is not (DisconnectReason.ClosedByUs or DisconnectReason.ClosedByPeer)) Manager!.OnServerError(connection, reason, $"{connection} ended: {reason}.");
+            if (reason is not (DisconnectReason.ClosedByUs or DisconnectReason.ClosedByPeer or DisconnectReason.BadData))
+            {
+                Log.Info($"{connection} ended: {reason}.");
+                Manager!.OnServerError(connection, reason, reason.ToString());
+            }
             Manager!.OnServerDisconnect(connection);
         }
         finally { Objects.ReleaseAll(connection); }

@@ -31,6 +31,12 @@ internal sealed class SessionClock
     public double RoundTrip { get; private set; }
     public double Variance { get; private set; }
 
+    /// <summary>
+    /// Whether this frame is nearer to the moment than the next one will be. Waiting until it has passed would turn a rate
+    /// of 20 into one of 15 wherever frames and rate do not quite match.
+    /// </summary>
+    public bool IsDue(double time) => Local >= time - _world.Clock.UnscaledDelta / 2;
+
     /// <summary>A new session begins; the own clock counts until the server has told its time.</summary>
     public void Reset()
     {

@@ -78,6 +78,23 @@ public sealed class BadNetworkTest
     }
 
     [Fact]
+    public void Whoever_loses_the_link_finds_the_room_again_and_nobody_sees_a_ghost()
+    {
+        using var network = new TestNetwork();
+        using var room = new TestRoom(clients: 2, network: network);
+        room.Until(() => room.Clients.TrueForAll(static client => client.Player != null));
+        network.IsCut = true;
+        room.Seconds(6);
+        Assert.All(room.Clients, static client => Assert.Equal("disconnected", client.Manager.Notices[^1]));
+        Assert.Empty(room.Server.Do(() => Search.All<Guest>()));
+
+        network.IsCut = false;
+        foreach (var client in room.Clients) client.Do(client.Manager.StartClient);
+        room.Seconds(1);
+        foreach (var peer in room.Clients.Append(room.Server)) Assert.Equal(2, peer.Do(() => Search.All<Guest>().Count));
+    }
+
+    [Fact]
     public void Two_thousand_things_spawned_in_one_frame_reach_everybody()
     {
         using var network = new TestNetwork { BytesPerSecond = 2_000_000 };

@@ -1,0 +1,177 @@
+using Kovra.Netcode;
+
+namespace Kovra.Bench;
+
+/// <summary>One of the crowd: never stands still, and says 50 frames a second if it speaks at all.</summary>
+abstract class Person
+{
+    private const int PosesPerSecond = 20;
+    private const int WordsPerSecond = 50;
+
+    private readonly bool _speaks;
+    private double _nextPose;
+    private double _nextWord;
+    private ushort _poses;
+    private ushort _words;
+
+    protected Person(int port, bool speaks, double phase)
+    {
+        _speaks = speaks;
+        (_nextPose, _nextWord) = (phase / PosesPerSecond, phase / WordsPerSecond);
+        Client.MessageReceived += Read;
+        Client.Connect("127.0.0.1", (ushort)port);
+    }
+
+    /// <summary>Told of who moved or spoke, the number of that pose or frame, and its delay in milliseconds.</summary>
+    public event Action<Person, bool, int, ushort, double>? Noticed;
+
+    public ClientTransport Client { get; } = new();
+
+    public void Run(double now)
+    {
+        Client.Receive();
+        if (_speaks && now >= _nextWord)
+        {
+            _nextWord += 1.0 / WordsPerSecond;
+            Speak(++_words);
+            Client.Flush();
+        }
+        if (now < _nextPose) return;
+        _nextPose += 1.0 / PosesPerSecond;
+        Move(++_poses);
+        Client.Flush();
+    }
+
+    protected abstract void Move(ushort number);
+    protected abstract void Speak(ushort number);
+    protected abstract void Read(ReadOnlySpan<byte> message, Channel channel);
+
+    protected void Notice(bool isSpeech, int person, ushort number, double delay) => Noticed?.Invoke(this, isSpeech, person, number, delay);
+}
+
+sealed class BarePerson(int number, int port, bool speaks, double phase) : Person(port, speaks, phase)
+{
+    private readonly byte[] _message = new byte[Pose.WordSize];
+
+    protected override void Move(ushort pose)
+    {
+        Pose.Write(_message, number, pose);
+        Client.Send(_message.AsSpan(0, Pose.Size), Channel.Unreliable);
+    }
+
+    protected override void Speak(ushort word)
+    {
+        Pose.Write(_message, number, word);
+        Client.Send(_message, Channel.Reliable);
+    }
+
+    protected override void Read(ReadOnlySpan<byte> message, Channel channel)
+    {
+        var size = channel == Channel.Reliable ? Pose.WordSize : Pose.Size;
+        for (; message.Length >= size; message = message[size..])
+        {
+            var (person, number1, delay) = Pose.Read(message);
+            if (person != number) Notice(channel == Channel.Reliable, person, number1, delay);
+        }
+    }
+}
+
+/// <summary>
+/// Speaks the language of the whole layer without having a world: hundreds of worlds would measure this machine's memory.
+/// Number and time travel in the bytes of the pose, which the server passes on as they are.
+/// </summary>
+sealed class LayeredPerson(int port, bool speaks, double phase) : Person(port, speaks, phase)
+{
+    private static readonly ushort Speech = WireId.OfCall("System.Void Kovra.Bench.Voice::CmdSpeak(System.Byte[])");
+    private static readonly ushort Hearing = WireId.OfCall("System.Void Kovra.Bench.Voice::RpcHear(System.Byte[])");
+
+    private readonly MessageWriter _message = new();
+    private readonly MessageWriter _packet = new();
+    private readonly byte[] _words = new byte[Pose.WordSize - 10];
+    private int _connection;
+    private SpawnMessage _self;
+
+    protected override void Move(ushort number)
+    {
+        if (_self.NetworkId == 0) return;
+        _message.Clear();
+        _message.WriteUShort(MessageKind.Poses);
+        _message.WriteFixedUInt(0);
+        _message.WriteUInt(_self.FirstPoseId);
+        _message.WriteByte(0);
+        Pose.Write(_words, 0, number);
+        _message.WriteRaw(_words.AsSpan(0, PackedPose.Size));
+        Client.Send(_message.Written, Channel.Unreliable);
+    }
+
+    protected override void Speak(ushort number)
+    {
+        if (_self.NetworkId == 0) return;
+        _message.Clear();
+        _message.WriteUShort(MessageKind.Call);
+        _message.WriteUInt(_self.NetworkId);
+        _message.WriteUInt(1);
+        _message.WriteUShort(Speech);
+        Pose.Write(_words, 0, number);
+        _message.WriteByteArray(_words.AsSpan());
+        Send(_message);
+    }
+
+    protected override void Read(ReadOnlySpan<byte> bytes, Channel channel)
+    {
+        var rest = new MessageReader(bytes);
+        if (channel == Channel.Unreliable) ReadPoses(rest);
+        else while (rest.Remaining > 0) ReadMessage(rest.ReadBlock());
+    }
+
+    private void ReadPoses(MessageReader poses)
+    {
+        if (poses.ReadUShort() != MessageKind.Poses) return;
+        poses.ReadFixedUInt();
+        for (var id = 0u; poses.Remaining > 0;)
+        {
+            id += poses.ReadUInt();
+            poses.ReadByte();
+            var (_, number, delay) = Pose.Read(poses.ReadRaw(PackedPose.Size));
+            Notice(false, (int)id, number, delay);
+        }
+    }
+
+    private void ReadMessage(MessageReader message)
+    {
+        var kind = message.ReadUShort();
+        if (kind == Accepted.WireId)
+        {
+            _connection = Accepted.Read(ref message).connection;
+            Say<ReadyMessage>();
+            Say<AddPlayerMessage>();
+        }
+        else if (kind == MessageKind.Spawn)
+        {
+            var thing = SpawnMessage.Read(ref message, _connection);
+            if (thing.IsLocalPlayer) _self = thing;
+        }
+        else if (kind == MessageKind.Call)
+        {
+            var person = message.ReadUInt();
+            message.ReadUInt();
+            if (message.ReadUShort() != Hearing) return;
+            var (_, number, delay) = Pose.Read(message.ReadByteSpan());
+            Notice(true, (int)person, number, delay);
+        }
+    }
+
+    private void Say<T>() where T : struct, INetworkMessage<T>
+    {
+        _message.Clear();
+        _message.WriteUShort(T.WireId);
+        Send(_message);
+    }
+
+    private void Send(MessageWriter message)
+    {
+        _packet.Clear();
+        Outbox.Frame(_packet, message.Written);
+        Client.Send(_packet.Written, Channel.Reliable);
+    }
+}
