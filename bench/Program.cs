@@ -9,6 +9,7 @@ if (args is ["crowd", var kind, .. var crowd])
 // dotnet run -c Release --project bench [subject]
 var subjects = new Dictionary<string, Action>
 {
+    ["animation"] = WalkersBench.Run,
     ["documents"] = TemplateBench.Run,
     ["engine"] = SceneBench.Run,
     ["interface"] = CanvasBench.Run,
