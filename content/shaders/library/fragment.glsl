@@ -16,6 +16,8 @@ in vec4 vertexColor;
 uniform sampler2DShadow sunShadow;
 uniform samplerCube skyPicture;   // blurred more and more in its smaller copies
 uniform sampler2D solidDepth;
+uniform sampler3D roomLight;      // rgb: mean light from all sides, a: share of the sky that is seen
+uniform sampler3D roomSide;       // where it mostly comes from
 
 #ifndef DEPTH_ONLY
 out vec4 pixel;
@@ -76,7 +78,7 @@ vec3 throughAir(vec3 light) {
 }
 
 vec4 finish(vec3 light, float opacity) {
-    return vec4(toScreen(toneCurve(throughAir(light) * air.x)), opacity);
+    return vec4(toScreen(toneCurve(throughAir(light) * exposure.rgb)), opacity);
 }
 
 vec4 display(vec3 color, float opacity) {

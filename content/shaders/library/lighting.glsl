@@ -56,6 +56,26 @@ vec3 reflected(Surface s, vec3 view, vec3 direction, vec3 light) {
     return (s.color * (1.0 - s.metallic) + shine) * light * facing;
 }
 
+// Light from all around at this pixel: what the sky sheds, less what walls keep away, and what they throw back.
+struct Around {
+    vec3 light;   // the mean of all sides
+    vec3 side;    // where most of it comes from
+    float open;   // how much of the sky is seen
+};
+
+Around aroundHere(vec3 normal) {
+    // Read one step in front of the surface, where no point of the grid lies behind it.
+    vec3 place = (worldPosition + normal * roomScale.w) * roomScale.xyz + roomOffset.xyz;
+    vec3 fromEdge = min(place, 1.0 - place);
+    if (roomOffset.w == 0.0 || min(fromEdge.x, min(fromEdge.y, fromEdge.z)) < 0.0) return Around(fromSky(normal), vec3(0), 1.0);
+    vec4 light = texture(roomLight, place);
+    return Around(light.rgb, texture(roomSide, place).xyz * 2.0 - 1.0, light.a);
+}
+
+vec3 fromSide(Around around, vec3 direction) {
+    return around.light * max(1.0 + 2.0 * dot(around.side, direction), 0.0);
+}
+
 // Everything that a surface sends to the eye.
 vec3 lit(Surface s) {
     vec3 view = viewDirection();
@@ -70,7 +90,9 @@ vec3 lit(Surface s) {
     vec3 mirror = mix(vec3(0.04), s.color, s.metallic);
     float grazing = pow(1.0 - max(-dot(s.normal, view), 0.0), 5.0);
     mirror += (max(vec3(1.0 - s.roughness), mirror) - mirror) * grazing;
-    vec3 reflection = textureLod(skyPicture, reflect(view, s.normal), s.roughness * 5.0).rgb * air.w;
-    vec3 around = fromSky(s.normal) * s.color * (1.0 - s.metallic) + reflection * mirror;
-    return light + around * s.occlusion + s.glow;
+    vec3 bounced = reflect(view, s.normal);
+    Around around = aroundHere(s.normal);
+    vec3 reflection = textureLod(skyPicture, bounced, s.roughness * 5.0).rgb * air.w;
+    reflection = mix(fromSide(around, bounced), reflection, around.open);
+    return light + (fromSide(around, s.normal) * s.color * (1.0 - s.metallic) + reflection * mirror) * s.occlusion + s.glow;
 }

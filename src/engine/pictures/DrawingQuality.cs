@@ -12,6 +12,12 @@ public sealed class DrawingQuality
     /// <summary>The scene is drawn smaller by this factor and stretched to the window; the interface stays sharp.</summary>
     public float RenderScale { get; set => field = Math.Clamp(value, 0.25f, 2); } = 1;
 
+    /// <summary>
+    /// Walls keep out the light of the sky and throw back that of lamps and sun, and eyes get used to how bright it is
+    /// where they are. Measured in the background whenever a room has changed.
+    /// </summary>
+    public bool RoomLight { get; set; } = true;
+
     /// <summary>Pixels by which the outline of a simplified shape may be off.</summary>
     internal float Tolerance => Level switch { 0 => 2.5f, 1 => 1.5f, _ => 0.8f };
 

@@ -17,7 +17,8 @@ internal sealed class Studio : IDisposable
         World = new World(new LaunchSettings { Display = DisplayKind.Offscreen, WindowSize = new PixelSize(width, height) });
         Log.Written += Note;
         Window = Window.Open(World, out var trouble) ?? throw new InvalidOperationException(trouble);
-        Engine.Screen.Current.Quality.AntiAliasing = 0;
+        // What is measured in the background would come at an uncertain moment.
+        (Engine.Screen.Current.Quality.AntiAliasing, Engine.Screen.Current.Quality.RoomLight) = (0, false);
         Camera = new SceneObject("Camera").Add<Camera>();
         (Camera.Orthographic, Camera.OrthographicHalfHeight) = (true, height / 32f);
         (Camera.Background, Camera.BackgroundColor) = (CameraBackground.Color, Color.Black);

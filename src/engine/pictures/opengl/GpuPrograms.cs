@@ -8,10 +8,11 @@ internal sealed class GpuPrograms(Gpu gpu) : IDisposable
 {
     // Places that every program and everyone who draws agree on.
     public const int SceneBlock = 0, MaterialBlock = 1;
-    public const int ObjectsUnit = 0, ShapesUnit = 1, ShadowUnit = 2, SkyUnit = 3, DepthUnit = 4, FirstMaterialUnit = 5;
+    public const int ObjectsUnit = 0, ShapesUnit = 1, ShadowUnit = 2, SkyUnit = 3, DepthUnit = 4, RoomLightUnit = 5, RoomSideUnit = 6, FirstMaterialUnit = 7;
 
     private static readonly (string Name, int Unit)[] SceneTextures =
-        [("objects", ObjectsUnit), ("shapes", ShapesUnit), ("sunShadow", ShadowUnit), ("skyPicture", SkyUnit), ("solidDepth", DepthUnit)];
+        [("objects", ObjectsUnit), ("shapes", ShapesUnit), ("sunShadow", ShadowUnit), ("skyPicture", SkyUnit), ("solidDepth", DepthUnit),
+         ("roomLight", RoomLightUnit), ("roomSide", RoomSideUnit)];
 
     private readonly Dictionary<(Shader, string Keywords, ShaderFlags), uint> _programs = [];
 

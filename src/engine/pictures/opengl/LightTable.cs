@@ -47,5 +47,23 @@ internal sealed class LightTable
         }
     }
 
+    /// <summary>All lights in an area, whoever looks, for what walls throw back of them.</summary>
+    public (Vector3 ToSun, Vector3 SunColor, (Vector3, float, Vector3)[] Lamps) ForRoom(World world, Bounds area, ref HashCode state)
+    {
+        var lamps = new List<(Vector3, float, Vector3)>();
+        foreach (var list in world.Index.Of(typeof(Light)))
+            foreach (var component in list)
+            {
+                var light = (Light)component;
+                if (!light.IsActive || light.Type == LightType.Sun || light.Intensity <= 0) continue;
+                if (!area.Overlaps(new Bounds(light.Transform.Position, new Vector3(light.Range)))) continue;
+                lamps.Add((light.Transform.Position, light.Range, Strength(light).AsVector3()));
+                state.Add(lamps[^1]);
+            }
+        var (toSun, sunColor) = Sun == null ? (Vector3.UnitY, default) : (-Sun.Transform.Forward, Strength(Sun).AsVector3());
+        state.Add((toSun, sunColor));
+        return (toSun, sunColor, [.. lamps]);
+    }
+
     private static Vector4 Strength(Light light) => (light.Color.Linear * light.Intensity).ToVector();
 }

@@ -11,7 +11,7 @@ internal struct SceneBlock
     public Matrix4x4 WorldToClip, ClipToWorld, WorldToShadow;
     public Vector4 Eye, Ahead, PictureSize, Clock, ToSun, SunColor;
     public Harmonics SkyLight;
-    public Vector4 Fog, Air;
+    public Vector4 Exposure, Fog, Air, RoomScale, RoomOffset;
     public Lamps LampData;
 
     [InlineArray(9)]

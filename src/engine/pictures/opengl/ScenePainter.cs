@@ -18,6 +18,7 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
     private readonly SceneWalk _walk;
     private readonly SunShadow _shadow;
     private readonly SkyLight _skyLight;
+    private readonly RoomLight _roomLight;
     private readonly SheetPainter _sheets;
     private readonly LightTable _lights = new();
     private readonly List<Camera> _cameras = [];
@@ -39,6 +40,7 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
         _walk = new SceneWalk(_gpu, _programs);
         _shadow = new SunShadow(_gl);
         _skyLight = new SkyLight(_gl);
+        _roomLight = new RoomLight(_gl);
         _sheets = new SheetPainter(_gpu, _programs);
         _noMesh = _gl.GenVertexArray();
         _sceneBlock = _gl.GenBuffer();
@@ -88,6 +90,7 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
         _walk.Objects.Dispose();
         _shadow.Dispose();
         _skyLight.Dispose();
+        _roomLight.Dispose();
         _sheets.Dispose();
         _picture?.Dispose();
         _programs.Dispose();
@@ -184,11 +187,14 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
         _lights.Collect(_world, camera, view);
         _lights.Write(ref _scene);
         _scene.Clock = new Vector4((float)_world.Clock.Now, 0, 0, 0);
-        _scene.Air.X = atmosphere?.Exposure ?? 1;
         _scene.Fog = (atmosphere?.FogColor.Linear ?? Color.Clear).ToVector() with { W = atmosphere?.FogDensity ?? 0 };
         _scene.Air.Y = atmosphere is { FogColor.A: > 0 } ? 0 : 1;
         CaptureSky(sky, atmosphere);
         _scene.Air.W = atmosphere?.SkyLight ?? 1;
+        if (!_screen.Quality.RoomLight) _roomLight.Forget();
+        else if (camera.DrawsToScreen) _roomLight.Update(_world, camera, _lights, _skyLight, (atmosphere?.SkyVersion ?? 0, _scene.Air.W));
+        _roomLight.Write(ref _scene);
+        _scene.Exposure = new Vector4(_roomLight.Eyes * (atmosphere?.Exposure ?? 1), 0);
         for (var i = 0; i < 9; i++) _scene.SkyLight[i] = _skyLight.Light[i] * _scene.Air.W;
 
         var sun = _lights.Sun is { CastsShadows: true } ? _lights.Sun : null;

@@ -20,7 +20,7 @@ internal sealed unsafe class SkyLight : IDisposable
 
     private readonly GL _gl;
     private readonly uint _framebuffer, _texture;
-    private readonly Vector4[] _pixels = new Vector4[SumSize * SumSize];
+    private Vector4[] _pixels = [];
 
     public SkyLight(GL gl)
     {
@@ -67,15 +67,36 @@ internal sealed unsafe class SkyLight : IDisposable
         _gl.DeleteTexture(_texture);
     }
 
+    /// <summary>The sky as it is now, for others to look at in any direction and on any thread.</summary>
+    public Func<Vector3, Vector3> Look(float strength)
+    {
+        var pixels = _pixels;
+        return way =>
+        {
+            var size = Vector3.Abs(way);
+            var side = size.X >= size.Y && size.X >= size.Z ? way.X > 0 ? 0 : 1 : size.Y >= size.Z ? way.Y > 0 ? 2 : 3 : way.Z > 0 ? 4 : 5;
+            var (ahead, up) = Sides[side];
+            way /= MathF.Max(Vector3.Dot(way, ahead), 1e-6f);
+            var (x, y) = (Vector3.Dot(way, Vector3.Cross(up, ahead)), -Vector3.Dot(way, up));
+            var light = pixels[(side * SumSize + Pixel(y)) * SumSize + Pixel(x)];
+            return new Vector3(light.X, light.Y, light.Z) * strength;
+        };
+
+        static int Pixel(float across) => Math.Clamp((int)((across + 1) / 2 * SumSize), 0, SumSize - 1);
+    }
+
     /// <summary>Each pixel counts by the part of the sky it covers, weighted as a matt surface would.</summary>
     private SceneBlock.Harmonics Sum()
     {
+        // A new array: whoever asked for Look still reads the former one.
+        _pixels = new Vector4[6 * SumSize * SumSize];
+        fixed (Vector4* pixels = _pixels)
+            for (var side = 0; side < 6; side++)
+                _gl.GetTexImage(TextureTarget.TextureCubeMapPositiveX + side, LevelToSum, PixelFormat.Rgba, PixelType.Float, pixels + side * SumSize * SumSize);
         var sums = new SceneBlock.Harmonics();
         var covered = 0f;
         for (var side = 0; side < 6; side++)
         {
-            fixed (Vector4* pixels = _pixels)
-                _gl.GetTexImage(TextureTarget.TextureCubeMapPositiveX + side, LevelToSum, PixelFormat.Rgba, PixelType.Float, pixels);
             var (ahead, up) = Sides[side];
             var right = Vector3.Cross(up, ahead);
             for (var y = 0; y < SumSize; y++)
@@ -85,7 +106,7 @@ internal sealed unsafe class SkyLight : IDisposable
                     var way = ahead + right * across - up * down;
                     var share = 1 / (way.LengthSquared() * way.Length());
                     var n = Vector3.Normalize(way);
-                    var light = _pixels[y * SumSize + x] * share;
+                    var light = _pixels[(side * SumSize + y) * SumSize + x] * share;
                     covered += share;
                     sums[0] += light;
                     sums[1] += light * n.Y;

@@ -1,0 +1,147 @@
+using System.Numerics;
+using Silk.NET.OpenGL;
+
+namespace Kovra.Engine;
+
+/// <summary>
+/// Keeps the grid of light for the scene around the viewer. It is measured in the background, and again once something
+/// has changed that stays: a wall, the sun, a lamp. People and what else is on the move do not count.
+/// </summary>
+internal sealed unsafe class RoomLight(GL gl) : IDisposable
+{
+    private const double SecondsBetweenLooks = 1;
+
+    /// <summary>Metres around the viewer.</summary>
+    private static readonly Vector3 Reach = new(30, 10, 30);
+
+    private readonly uint _light = gl.GenTexture(), _side = gl.GenTexture();
+    private readonly List<LitShape> _shapes = [];
+    private double _lastLook = double.NegativeInfinity;
+    private int _seen, _measured;
+    private Task<LightGrid>? _measuring;
+    private LightGrid? _grid;
+    private Vector3 _eyes = Vector3.One;
+
+    /// <summary>
+    /// How much the viewer's eyes make of red, green and blue: more in dim places, and less of the colour that everything
+    /// there is lit by.
+    /// </summary>
+    public Vector3 Eyes => _grid == null ? Vector3.One : _eyes;
+
+    public void Forget() => (_grid, _measured) = (null, 0);
+
+    /// <summary>Takes over what is ready, and looks once a second whether the scene has changed.</summary>
+    public void Update(World world, Camera viewer, LightTable lights, SkyLight sky, (int Version, float Strength) skyState)
+    {
+        if (_measuring is { IsCompleted: true } done)
+        {
+            _measuring = null;
+            if (done.IsCompletedSuccessfully) Upload(_grid = done.Result);
+            else Log.Error($"The light of the room could not be measured. {done.Exception!.InnerException}");
+        }
+        if (_grid != null) Adapt(_grid.At(viewer.Transform.Position), world.Clock.UnscaledDelta);
+        var now = world.Clock.UnscaledNow;
+        if (_measuring != null || now - _lastLook < SecondsBetweenLooks) return;
+        _lastLook = now;
+
+        var eye = viewer.Transform.Position;
+        // In steps, so that walking about does not count as a change.
+        var middle = Vector3.Round(eye / (Reach / 2)) * (Reach / 2);
+        var area = new Bounds(middle, Reach);
+        var state = new HashCode();
+        state.Add((middle, skyState));
+        var bounds = Collect(world, area, ref state);
+        var (toSun, sunColor, lamps) = lights.ForRoom(world, area, ref state);
+        var seen = state.ToHashCode();
+        // What has just changed may go on changing. The first time there is nothing to wait for.
+        var hasSettled = seen == _seen || _grid == null;
+        _seen = seen;
+        if (!hasSettled || seen == _measured || bounds is not { } filled) return;
+        _measured = seen;
+        var scene = new LitScene([.. _shapes], sky.Look(skyState.Strength), toSun, sunColor, lamps);
+        _measuring = Task.Run(() => LightGrid.Measure(filled, scene));
+    }
+
+    public void Write(ref SceneBlock scene)
+    {
+        if (_grid == null)
+        {
+            scene.RoomOffset = default;
+            return;
+        }
+        var scale = Vector3.One / (new Vector3(_grid.Width, _grid.Height, _grid.Depth) * _grid.Spacing);
+        scene.RoomScale = new Vector4(scale, _grid.Spacing);
+        scene.RoomOffset = new Vector4((new Vector3(_grid.Spacing / 2) - _grid.Corner) * scale, 1);
+        Bind(GpuPrograms.RoomLightUnit, _light);
+        Bind(GpuPrograms.RoomSideUnit, _side);
+    }
+
+    public void Dispose()
+    {
+        gl.DeleteTexture(_light);
+        gl.DeleteTexture(_side);
+    }
+
+    private void Adapt(Vector3 light, float seconds)
+    {
+        const float daylight = 0.6f, mostGain = 2, timeConstant = 0.8f;
+        var brightness = MathF.Max(Vector3.Dot(light, new Vector3(0.3f, 0.6f, 0.1f)), 1e-3f);
+        var gain = Math.Clamp(MathF.Sqrt(daylight / brightness), 1, mostGain);
+        // Half way towards white: warm light is to stay warm.
+        var wanted = Vector3.SquareRoot(new Vector3(brightness) / Vector3.Max(light, new Vector3(brightness / 4))) * gain;
+        _eyes = Vector3.Lerp(_eyes, wanted, Scalars.SmoothingShare(seconds, timeConstant));
+    }
+
+    /// <summary>The solid things that stand still by nature, and the box around them; null when there are none.</summary>
+    private Bounds? Collect(World world, Bounds area, ref HashCode state)
+    {
+        _shapes.Clear();
+        Bounds? all = null;
+        foreach (var list in world.Index.Of(typeof(MeshRenderer)))
+            foreach (var component in list)
+            {
+                var renderer = (MeshRenderer)component;
+                if (!renderer.IsActive || !renderer.CastsShadows || renderer.DrawnMesh is not { } mesh) continue;
+                var bounds = renderer.Bounds;
+                if (!bounds.Overlaps(area)) continue;
+                state.Add((renderer.InstanceId, mesh.Version, renderer.DrawnAt.Translation));
+                var inside = Bounds.Between(Vector3.Max(bounds.Min, area.Min), Vector3.Min(bounds.Max, area.Max));
+                all = all?.Including(inside) ?? inside;
+                for (var part = 0; part < mesh.Triangles.Length; part++)
+                {
+                    var material = part < renderer.SharedMaterials.Length ? renderer.SharedMaterials[part].OrNone() : null;
+                    state.Add(material?.Version ?? 0);
+                    if (material?.HasKeyword(Shader.BlendKeyword) != true) _shapes.Add(new LitShape(mesh, part, renderer.DrawnAt, material));
+                }
+            }
+        return all;
+    }
+
+    private void Upload(LightGrid grid)
+    {
+        var (light, side) = (new Vector4[grid.Light.Length], new byte[grid.Light.Length * 4]);
+        for (var i = 0; i < light.Length; i++)
+        {
+            light[i] = new Vector4(grid.Light[i], grid.Open[i]);
+            for (var axis = 0; axis < 3; axis++) side[i * 4 + axis] = (byte)Math.Clamp((grid.Side[i][axis] + 1) * 127.5f, 0, 255);
+        }
+        fixed (void* pixels = light) Fill(GpuPrograms.RoomLightUnit, _light, grid, InternalFormat.Rgba16f, PixelType.Float, pixels);
+        fixed (void* pixels = side) Fill(GpuPrograms.RoomSideUnit, _side, grid, InternalFormat.Rgba8, PixelType.UnsignedByte, pixels);
+    }
+
+    private void Fill(int unit, uint texture, LightGrid grid, InternalFormat format, PixelType type, void* pixels)
+    {
+        Bind(unit, texture);
+        gl.TexImage3D(TextureTarget.Texture3D, 0, format, (uint)grid.Width, (uint)grid.Height, (uint)grid.Depth, 0, PixelFormat.Rgba, type, pixels);
+        gl.TexParameter(TextureTarget.Texture3D, TextureParameterName.TextureMinFilter, (int)GLEnum.Linear);
+        gl.TexParameter(TextureTarget.Texture3D, TextureParameterName.TextureMagFilter, (int)GLEnum.Linear);
+        foreach (var direction in new[] { TextureParameterName.TextureWrapS, TextureParameterName.TextureWrapT, TextureParameterName.TextureWrapR })
+            gl.TexParameter(TextureTarget.Texture3D, direction, (int)GLEnum.ClampToEdge);
+    }
+
+    private void Bind(int unit, uint texture)
+    {
+        gl.ActiveTexture(TextureUnit.Texture0 + unit);
+        gl.BindTexture(TextureTarget.Texture3D, texture);
+    }
+}
