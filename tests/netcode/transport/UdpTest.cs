@@ -48,6 +48,42 @@ public sealed class UdpTest
     }
 
     [Fact]
+    public void A_crowd_is_served_by_several_threads_and_everyone_gets_everything_in_order()
+    {
+        using var server = new ServerTransport { BindAddress = IPAddress.Loopback };
+        server.Start(0, 250);
+        var next = new byte[250];
+        var clients = next.Select(_ => new ClientTransport()).ToArray();
+        for (var i = 0; i < clients.Length; i++)
+        {
+            var number = i;
+            clients[i].MessageReceived += (message, _) => { if (message[0] == next[number]) next[number]++; };
+            clients[i].Connect("127.0.0.1", server.Port);
+        }
+        var connected = new List<int>();
+        server.Connected += connected.Add;
+        byte tick = 0;
+        for (var patience = Stopwatch.StartNew(); next.Min() < 50; Thread.Yield())
+        {
+            Assert.True(patience.Elapsed < TimeSpan.FromSeconds(20), $"{connected.Count} connected, the last got {next.Min()} of 50 messages.");
+            foreach (var client in clients)
+            {
+                client.Flush();
+                client.Receive();
+            }
+            server.Receive();
+            if (connected.Count == clients.Length && tick < 50)
+            {
+                var message = new byte[2000];
+                message[0] = tick++;
+                foreach (var connection in connected) server.Send(connection, message, Channel.Reliable);
+            }
+            server.Flush();
+        }
+        foreach (var client in clients) client.Dispose();
+    }
+
+    [Fact]
     public void A_port_that_is_taken_is_named()
     {
         using var first = new ServerTransport { BindAddress = IPAddress.Loopback };
