@@ -2,6 +2,8 @@
 Set-Location "$PSScriptRoot/.."
 dotnet build Kovra.slnx -c Release -v quiet --nologo
 if ($LASTEXITCODE -ne 0) { exit 1 }
+& ".build/bin/Kovra.ContentTool/release/Kovra.ContentTool" | Out-Host
+if ($LASTEXITCODE -ne 0) { exit 1 }
 
 $passed = 0; $failed = 0; $skipped = 0
 New-Item -ItemType Directory -Force .build/results | Out-Null

@@ -4,6 +4,7 @@ namespace Kovra.Engine;
 public sealed class Scene
 {
     private readonly List<SceneObject> _roots = [];
+    private readonly List<Action> _whenUnloaded = [];
 
     internal Scene(World world, string name)
     {
@@ -28,6 +29,9 @@ public sealed class Scene
         return null;
     }
 
+    /// <summary>Called once, after the last of its objects is gone: the time to let go of what they were made from.</summary>
+    public void WhenUnloaded(Action call) => _whenUnloaded.Add(call);
+
     public override string ToString() => Name;
 
     internal void AddRoot(SceneObject thing) => _roots.Add(thing);
@@ -44,5 +48,7 @@ public sealed class Scene
     {
         while (_roots.Count > 0) World.Lifecycle.DestroyNow(_roots[^1]);
         IsLoaded = false;
+        foreach (var call in _whenUnloaded.ToArray()) call();
+        _whenUnloaded.Clear();
     }
 }

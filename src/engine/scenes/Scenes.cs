@@ -71,7 +71,7 @@ public sealed class Scenes
         {
             _latestReplacement++;
             foreach (var former in _loaded.ToArray())
-                if (former != Persistent) Unload(former);
+                if (former != Persistent) Remove(former);
         }
         _startHooks.RunBefore();
         var scene = new Scene(_world, name);
@@ -96,8 +96,16 @@ public sealed class Scenes
     public void Unload(Scene scene)
     {
         if (scene == Persistent) throw new InvalidOperationException("The persistent scene cannot be unloaded.");
-        scene.Clear();
-        _loaded.Remove(scene);
+        Remove(scene);
+        // New objects need a place, also between two scenes.
+        if (scene != Active) return;
+        if (_loaded[0] == Persistent) _loaded.Insert(0, new Scene(_world, "") { IsLoaded = true });
+        Active = _loaded[0];
+    }
+
+    private void Remove(Scene scene)
+    {
+        if (_loaded.Remove(scene)) scene.Clear();
     }
 
     internal void FinishReadyLoads()

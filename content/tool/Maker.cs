@@ -1,0 +1,19 @@
+namespace Kovra.ContentTool;
+
+/// <summary>
+/// Makes files that nobody has to draw or model by hand. Derive from it; that is all it takes to be used. Makers run side
+/// by side on threads of their own.
+/// </summary>
+internal abstract class Maker
+{
+    /// <summary>The folder below .build/content that belongs to this maker alone, such as "packs/furniture" or "served/media".</summary>
+    public abstract string Folder { get; }
+
+    /// <summary>
+    /// Folders below content/ whose files it depends on: where its code lies, and what it reads. It works again when one of
+    /// them has changed.
+    /// </summary>
+    public abstract string[] Sources { get; }
+
+    public abstract void Make(string folder);
+}

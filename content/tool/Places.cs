@@ -1,0 +1,24 @@
+namespace Kovra.ContentTool;
+
+/// <summary>Where everything lies.</summary>
+internal sealed record Places(string Root)
+{
+    /// <summary>What people write.</summary>
+    public string Sources => Path.Combine(Root, "content");
+
+    /// <summary>What this tool makes. It can be deleted at any time.</summary>
+    public string Output => Path.Combine(Root, ".build", "content");
+
+    /// <summary>One folder for each bundle, written by hand below the first and made by this tool below the second.</summary>
+    public string[] Packs => [Path.Combine(Sources, "packs"), Path.Combine(Output, "packs")];
+
+    /// <summary>What the content service offers.</summary>
+    public string Served => Path.Combine(Output, "served");
+
+    public static Places Find()
+    {
+        for (var folder = AppContext.BaseDirectory; folder != null; folder = Path.GetDirectoryName(folder))
+            if (File.Exists(Path.Combine(folder, "Kovra.slnx"))) return new Places(folder);
+        throw new InvalidOperationException("This tool runs from within the repository.");
+    }
+}

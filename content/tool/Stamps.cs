@@ -1,0 +1,40 @@
+using System.Security.Cryptography;
+using System.Text;
+
+namespace Kovra.ContentTool;
+
+/// <summary>Remembers what each result was made from, so that nothing is made twice.</summary>
+internal sealed class Stamps(string file)
+{
+    private readonly Dictionary<string, string> _known = File.Exists(file)
+        ? File.ReadLines(file).Select(line => line.Split('\t')).ToDictionary(parts => parts[0], parts => parts[1])
+        : [];
+
+    public bool IsCurrent(string result, string stamp)
+    {
+        lock (_known) return _known.TryGetValue(result, out var known) && known == stamp;
+    }
+
+    /// <summary>Kept at once: what was made stays made, also when a later step fails.</summary>
+    public void Keep(string result, string stamp)
+    {
+        lock (_known)
+        {
+            _known[result] = stamp;
+            File.WriteAllLines(file, _known.Select(pair => $"{pair.Key}\t{pair.Value}"));
+        }
+    }
+
+    /// <summary>Changes with any name, size or time of the files in these folders.</summary>
+    public static string Of(params IEnumerable<string> folders)
+    {
+        var list = new StringBuilder();
+        foreach (var folder in folders)
+        {
+            if (!Directory.Exists(folder)) continue;
+            foreach (var entry in new DirectoryInfo(folder).EnumerateFiles("*", SearchOption.AllDirectories).OrderBy(entry => entry.FullName, StringComparer.Ordinal))
+                list.Append($"{entry.FullName}|{entry.Length}|{entry.LastWriteTimeUtc.Ticks}\n");
+        }
+        return Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(list.ToString())));
+    }
+}

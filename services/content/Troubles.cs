@@ -1,0 +1,82 @@
+namespace Kovra.ContentService;
+
+/// <summary>
+/// Something that shall go wrong on purpose, for the next so many requests to a path and all below it: an answer that
+/// comes late, is a refusal, holds other bytes than it should, or breaks off.
+/// </summary>
+public sealed record Trouble(string path, double delay = 0, int status = 0, bool damage = false, bool drop = false, int times = 1);
+
+/// <summary>How tests and developers make this service misbehave.</summary>
+public sealed class Troubles
+{
+    public const string ControlPath = "/control";
+
+    private readonly List<(Trouble Trouble, int Left)> _waiting = [];
+
+    public void MapControl(IEndpointRouteBuilder root)
+    {
+        root.MapPost($"{ControlPath}/trouble", (Trouble trouble) =>
+        {
+            lock (_waiting) _waiting.Add((trouble, trouble.times));
+        });
+        root.MapDelete($"{ControlPath}/trouble", () =>
+        {
+            lock (_waiting) _waiting.Clear();
+        });
+    }
+
+    public async Task Cause(HttpContext context, RequestDelegate next)
+    {
+        if (TakeFor(context.Request.Path) is not { } trouble)
+        {
+            await next(context);
+            return;
+        }
+        await Task.Delay(TimeSpan.FromSeconds(trouble.delay), context.RequestAborted);
+        if (trouble.drop) context.Abort();
+        else if (trouble.status != 0) context.Response.StatusCode = trouble.status;
+        else
+        {
+            if (trouble.damage) context.Response.Body = new DamagingStream(context.Response.Body);
+            await next(context);
+        }
+    }
+
+    private Trouble? TakeFor(PathString path)
+    {
+        lock (_waiting)
+        {
+            var index = _waiting.FindIndex(entry => path.StartsWithSegments(entry.Trouble.path));
+            if (index < 0) return null;
+            var (trouble, left) = _waiting[index];
+            if (left == 1) _waiting.RemoveAt(index);
+            else _waiting[index] = (trouble, left - 1);
+            return trouble;
+        }
+    }
+
+    /// <summary>Sends as many bytes as it is given, but some of them wrong.</summary>
+    private sealed class DamagingStream(Stream to) : Stream
+    {
+        public override bool CanRead => false;
+        public override bool CanSeek => false;
+        public override bool CanWrite => true;
+        public override long Length => throw new NotSupportedException();
+        public override long Position { get => throw new NotSupportedException(); set => throw new NotSupportedException(); }
+
+        public override async ValueTask WriteAsync(ReadOnlyMemory<byte> buffer, CancellationToken cancellation = default)
+        {
+            var damaged = buffer.ToArray();
+            if (damaged.Length > 0) damaged[damaged.Length / 2] ^= 0xff;
+            await to.WriteAsync(damaged, cancellation);
+        }
+
+        public override Task WriteAsync(byte[] buffer, int offset, int count, CancellationToken cancellation) => WriteAsync(buffer.AsMemory(offset, count), cancellation).AsTask();
+        public override Task FlushAsync(CancellationToken cancellation) => to.FlushAsync(cancellation);
+        public override void Write(byte[] buffer, int offset, int count) => WriteAsync(buffer, offset, count).GetAwaiter().GetResult();
+        public override void Flush() => to.Flush();
+        public override int Read(byte[] buffer, int offset, int count) => throw new NotSupportedException();
+        public override long Seek(long offset, SeekOrigin origin) => throw new NotSupportedException();
+        public override void SetLength(long value) => throw new NotSupportedException();
+    }
+}

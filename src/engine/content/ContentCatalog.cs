@@ -1,0 +1,114 @@
+using System.Text.Json;
+using System.Text.RegularExpressions;
+
+namespace Kovra.Engine;
+
+/// <summary>
+/// What a content service offers, from its "catalog.json": addresses such as "rooms/atrium", and the bundles that hold
+/// what they name. The text comes from outside: one that does not fit together is refused as a whole.
+/// </summary>
+public sealed partial class ContentCatalog
+{
+    private const int KnownFormat = 1;
+    private static readonly JsonSerializerOptions Strict = new(JsonSerializerDefaults.Web) { RespectNullableAnnotations = true, RespectRequiredConstructorParameters = true };
+
+    private readonly Dictionary<string, List<Entry>> _entriesByKey = [];
+    private readonly Dictionary<string, Bundle> _bundles;
+
+    internal sealed record Bundle(string Name, string File, long Bytes, string Checksum)
+    {
+        public Uri? Address { get; init; }
+    }
+
+    /// <param name="File">Its name among the files of the bundles, as resources are called.</param>
+    internal sealed record Entry(string Address, string Kind, string File, string[] Labels, string[] Bundles);
+
+    private sealed record Document(int Format, Bundle[] Bundles, Entry[] Entries);
+
+    private ContentCatalog(Uri address, string text, Document document)
+    {
+        (Id, Text) = (address.ToString(), text);
+        _bundles = document.Bundles.ToDictionary(bundle => bundle.Name, bundle => bundle with { Address = new Uri(address, bundle.File) });
+        foreach (var entry in document.Entries)
+            foreach (var key in entry.Labels.Prepend(entry.Address))
+            {
+                if (!_entriesByKey.TryGetValue(key, out var entries)) _entriesByKey[key] = entries = [];
+                entries.Add(entry);
+            }
+    }
+
+    /// <summary>The web address that it came from.</summary>
+    public string Id { get; }
+
+    /// <summary>All addresses and labels.</summary>
+    public IReadOnlyCollection<string> Keys => _entriesByKey.Keys;
+
+    /// <summary>What an address or label names, and after it the bundles that this needs; empty when the key is unknown here.</summary>
+    public IReadOnlyList<ContentLocation> Locate(string key)
+    {
+        var entries = EntriesOf(key);
+        var bundles = entries.SelectMany(entry => entry.Bundles).Distinct().Select(name => _bundles[name]);
+        return [.. entries.Select(entry => new ContentLocation(entry.File, entry.Kind)), .. bundles.Select(bundle => new ContentLocation(bundle))];
+    }
+
+    internal string Text { get; }
+
+    internal bool Has(string key) => _entriesByKey.ContainsKey(key);
+
+    internal IReadOnlyList<Entry> EntriesOf(string key) => _entriesByKey.TryGetValue(key, out var entries) ? entries : [];
+
+    /// <summary>Fails with a sentence on what is wrong.</summary>
+    internal static ContentCatalog Read(Uri address, string text)
+    {
+        Document document;
+        try { document = JsonSerializer.Deserialize<Document>(text, Strict) ?? throw new JsonException("It is empty."); }
+        catch (JsonException failure) { throw new InvalidDataException($"This is no catalog: {failure.Message}", failure); }
+        Check(document);
+        return new ContentCatalog(address, text, document);
+    }
+
+    private static void Check(Document document)
+    {
+        Demand(document.Format == KnownFormat, $"The catalog has the format {document.Format}, and this program knows {KnownFormat}.");
+        foreach (var bundle in document.Bundles)
+        {
+            // The name becomes part of an address, the checksum that of a file: neither may lead anywhere else.
+            Demand(FileName().IsMatch(bundle.File), $"\"{bundle.File}\" is no name for a bundle. It has to be a plain file name beside the catalog.");
+            Demand(Sha256().IsMatch(bundle.Checksum) && bundle.Bytes > 0, $"The size or checksum of {bundle.File} makes no sense.");
+        }
+        var names = document.Bundles.Select(bundle => bundle.Name).ToHashSet();
+        Demand(names.Count == document.Bundles.Length, "Two bundles have the same name.");
+        foreach (var entry in document.Entries)
+        {
+            Demand(entry.Address != "" && entry.File != "", "There is an entry without an address or a file.");
+            Demand(entry.Bundles.Length > 0 && entry.Bundles.All(names.Contains), $"\"{entry.Address}\" needs a bundle that is not there.");
+        }
+    }
+
+    private static void Demand(bool holds, string otherwise)
+    {
+        if (!holds) throw new InvalidDataException(otherwise);
+    }
+
+    [GeneratedRegex(@"^[A-Za-z0-9_-][A-Za-z0-9._-]{0,150}\z")]
+    private static partial Regex FileName();
+
+    [GeneratedRegex(@"^[0-9a-f]{64}\z")]
+    private static partial Regex Sha256();
+}
+
+/// <summary>Where something is that a catalog offers: a file within the bundles, or a bundle at its web address.</summary>
+public sealed class ContentLocation
+{
+    internal ContentLocation(string file, string kind) => (InternalId, ResourceType) = (file, kind);
+    internal ContentLocation(ContentCatalog.Bundle bundle) => (InternalId, ResourceType, Bundle) = (bundle.Address!.ToString(), "Bundle", bundle);
+
+    public string InternalId { get; }
+
+    /// <summary>"Scene", "Template", "Picture" and so on; "Bundle" for those.</summary>
+    public string ResourceType { get; }
+
+    internal ContentCatalog.Bundle? Bundle { get; }
+
+    public override string ToString() => InternalId;
+}

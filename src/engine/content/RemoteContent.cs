@@ -1,0 +1,192 @@
+namespace Kovra.Engine;
+
+/// <summary>
+/// Rooms and all else that is not part of the program: described by catalogs on the web, packed into bundles, kept in a
+/// cache on this device. Everything is asked for by address or label, on the main loop.
+/// </summary>
+public sealed class RemoteContent : IDisposable
+{
+    private readonly World _world;
+    private readonly List<ContentCatalog> _catalogs = [];
+    private readonly HashSet<ContentOperation> _running = [];
+    private readonly BundleStore _store;
+    private readonly OpenContent _open;
+
+    private RemoteContent(World world)
+    {
+        _world = world;
+        Caches = new BundleCaches(Path.Combine(world.Data.Path, "bundles"));
+        _store = new BundleStore(Caches, Send);
+        _open = new OpenContent(_store, Resources.Shipped);
+    }
+
+    public static RemoteContent Current => World.Current.Service(static world => new RemoteContent(world));
+
+    public BundleCaches Caches { get; }
+
+    /// <summary>Those that are known now. The first one that has an address counts.</summary>
+    public IReadOnlyList<ContentCatalog> Catalogs => _catalogs;
+
+    /// <summary>Called with every request before it is sent, on any thread.</summary>
+    public Action<HttpRequest>? BeforeRequest { get; set; }
+
+    /// <summary>Fails when this device has no place for bundles.</summary>
+    public ContentOperation Initialize() => Begin<bool>(_ => Task.Run(() => Caches.Current.IsValid ? true : throw BundleStore.NoFolder(Caches.Current)));
+
+    /// <summary>Takes the place of what was loaded from the same web address before.</summary>
+    public ContentOperation<ContentCatalog> LoadCatalog(string address) => Begin<ContentCatalog>(async operation =>
+    {
+        var catalog = await Read(address, operation.Cancellation);
+        var place = _catalogs.FindIndex(known => known.Id == catalog.Id);
+        if (place < 0) _catalogs.Add(catalog);
+        else _catalogs[place] = catalog;
+        return catalog;
+    });
+
+    /// <summary>The catalogs that have changed on the web. Load those again.</summary>
+    public ContentOperation<string[]> CheckForUpdates() => Begin<string[]>(async operation =>
+    {
+        var known = _catalogs.ToArray();
+        var now = await Task.WhenAll(known.Select(catalog => Read(catalog.Id, operation.Cancellation)));
+        return [.. known.Where((catalog, i) => catalog.Text != now[i].Text).Select(catalog => catalog.Id)];
+    });
+
+    /// <summary>Loaded scenes and assets stay as they are.</summary>
+    public void ForgetCatalogs() => _catalogs.Clear();
+
+    /// <summary>What the address or label names, and then the bundles that it needs; empty when no catalog knows it.</summary>
+    public IReadOnlyList<ContentLocation> Locate(string key) => _catalogs.Find(known => known.Has(key))?.Locate(key) ?? [];
+
+    /// <summary>Bytes still to fetch; 0 when all is in the cache. Fails for an unknown address.</summary>
+    public ContentOperation<long> GetDownloadSize(string key) => Begin<long>(_ => Task.FromResult(_store.BytesToFetch(BundlesOf(key))));
+
+    /// <summary>The same for these bundles alone.</summary>
+    public ContentOperation<long> GetDownloadSize(IReadOnlyList<ContentLocation> locations) => Begin<long>(_ => Task.FromResult(_store.BytesToFetch(BundlesOf(locations))));
+
+    /// <summary>Fetches the bundles that an address needs. Until it is released they stay in the cache, whatever its limit.</summary>
+    public ContentOperation Download(string key) => Begin<bool>(operation => Download(BundlesOf(key), operation));
+
+    /// <summary>The same for one bundle.</summary>
+    public ContentOperation Download(ContentLocation location) => Begin<bool>(operation => Download(BundlesOf([location]), operation));
+
+    /// <summary>
+    /// Fetches what is missing and loads the scene in the background. Releasing the operation unloads the scene; when that
+    /// goes on another way, the operation is released with it.
+    /// </summary>
+    public ContentOperation<Scene> LoadScene(string address, SceneLoadMode mode = SceneLoadMode.ReplaceAll) => Begin<Scene>(async operation =>
+    {
+        var (file, bundles) = Find(address);
+        var content = await _open.Open(bundles, operation, operation.Cancellation);
+        var documents = new DocumentScenes(content.Resources);
+        var load = _world.Scenes.BeginLoad(file[(file.LastIndexOf('/') + 1)..], (_, _, _) => documents.Prepare(file, operation, operation.Cancellation), mode);
+        Scene? scene = null;
+        try { scene = await load.Done; }
+        finally
+        {
+            if (scene == null) content.Dispose();
+        }
+        if (scene == null) throw new OperationCanceledException("Another scene was wanted meanwhile.");
+        scene.WhenUnloaded(() =>
+        {
+            content.Dispose();
+            operation.Release();
+        });
+        operation.Undo = () => _world.Scenes.Unload(scene);
+        return scene;
+    });
+
+    /// <summary>Makes an object from the template or model at an address. Releasing the operation destroys it.</summary>
+    public ContentOperation<SceneObject> Instantiate(string address, Transform? parent = null) => Begin<SceneObject>(async operation =>
+    {
+        var (template, content) = await Load<Template>(address, operation);
+        await Task.Run(template.Prepare);
+        var thing = template.Instantiate(parent);
+        operation.Undo = () =>
+        {
+            thing.DestroyNow();
+            content.Dispose();
+        };
+        return thing;
+    });
+
+    /// <summary>A picture, material, sound, text or whatever else resources can be. Usable until the operation is released.</summary>
+    public ContentOperation<T> LoadAsset<T>(string address) where T : class => Begin<T>(async operation =>
+    {
+        var (asset, content) = await Load<T>(address, operation);
+        operation.Undo = content.Dispose;
+        return asset;
+    });
+
+    /// <summary>All resources of a kind that carry a label.</summary>
+    public ContentOperation<T[]> LoadAssets<T>(string label) where T : class => Begin<T[]>(async operation =>
+    {
+        var files = CatalogOf(label).EntriesOf(label).Select(entry => entry.File).ToArray();
+        var content = await _open.Open(BundlesOf(label), operation, operation.Cancellation);
+        operation.Undo = content.Dispose;
+        return await Task.Run(() => files.Where(content.Resources.Has<T>).Select(file => content.Resources.Load<T>(file)!).ToArray());
+    });
+
+    public void Dispose()
+    {
+        foreach (var operation in _running.ToArray()) operation.Release();
+    }
+
+    /// <summary>Runs on the main loop, except for what the work itself hands to other threads.</summary>
+    private ContentOperation<T> Begin<T>(Func<ContentOperation<T>, Task<T>> work)
+    {
+        var operation = new ContentOperation<T>();
+        _running.Add(operation);
+        _ = Run();
+        return operation;
+
+        async Task Run()
+        {
+            try { operation.Succeed(await work(operation)); }
+            catch (Exception failure) { operation.Fail(failure); }
+            finally { _running.Remove(operation); }
+        }
+    }
+
+    private async Task<bool> Download(IReadOnlyCollection<ContentCatalog.Bundle> bundles, ContentOperation operation)
+    {
+        operation.Undo = _store.Hold(bundles).Dispose;
+        await Task.Run(() => _store.Fetch(bundles, operation, operation.Cancellation));
+        return true;
+    }
+
+    private async Task<(T Asset, IDisposable Content)> Load<T>(string address, ContentOperation operation) where T : class
+    {
+        var (file, bundles) = Find(address);
+        var content = await _open.Open(bundles, operation, operation.Cancellation);
+        var (asset, problem) = await Task.Run(() => ((T?)content.Resources.Load(typeof(T), file, out var trouble), trouble));
+        if (asset != null && problem == null) return (asset, content);
+        content.Dispose();
+        throw new InvalidDataException(problem);
+    }
+
+    private async Task<ContentCatalog> Read(string address, CancellationToken cancellation)
+    {
+        var answer = await Send(new HttpRequest("GET", address)).Answer.WaitAsync(cancellation);
+        if (!answer.Succeeded) throw new IOException(answer.Error, answer.Failure);
+        return await Task.Run(() => ContentCatalog.Read(new Uri(address), answer.Text));
+    }
+
+    private HttpTransfer Send(HttpRequest request)
+    {
+        BeforeRequest?.Invoke(request);
+        return Http.Send(request);
+    }
+
+    private ContentCatalog CatalogOf(string key) =>
+        _catalogs.Find(known => known.Has(key)) ?? throw new KeyNotFoundException($"No catalog has \"{key}\".{NearestName.Hint(key, _catalogs.SelectMany(known => known.Keys))}");
+
+    private ContentCatalog.Bundle[] BundlesOf(string key) => BundlesOf(CatalogOf(key).Locate(key));
+
+    private static ContentCatalog.Bundle[] BundlesOf(IReadOnlyList<ContentLocation> locations) => [.. locations.Select(location => location.Bundle).OfType<ContentCatalog.Bundle>()];
+
+    private (string File, ContentCatalog.Bundle[] Bundles) Find(string address)
+    {
+        var catalog = CatalogOf(address);
+        return (catalog.EntriesOf(address)[0].File, BundlesOf(address));
+    }
+}
