@@ -16,7 +16,7 @@ public sealed class HttpTransfer
     private readonly HttpRequest _request;
     private readonly CancellationTokenSource _cancel = new();
     private readonly SynchronizationContext? _caller = SynchronizationContext.Current;
-    private volatile float _progress;
+    private long _bytesReceived, _bytesExpected;
 
     internal HttpTransfer(HttpRequest request, CancellationToken cancellation)
     {
@@ -31,7 +31,12 @@ public sealed class HttpTransfer
     public bool IsDone => Answer.IsCompleted;
 
     /// <summary>How much of the answer has arrived, 0 to 1. Stays 0 when the service does not say how long it is.</summary>
-    public float Progress => IsDone ? 1 : _progress;
+    public float Progress => IsDone ? 1 : BytesExpected == 0 ? 0 : Math.Min(1, BytesReceived / (float)BytesExpected);
+
+    public long BytesReceived => Interlocked.Read(ref _bytesReceived);
+
+    /// <summary>0 until the service has said how long its answer is.</summary>
+    public long BytesExpected => Interlocked.Read(ref _bytesExpected);
 
     public void Cancel() => _cancel.Cancel();
 
@@ -104,14 +109,14 @@ public sealed class HttpTransfer
     {
         var stream = await response.Content.ReadAsStreamAsync(cancellation).ConfigureAwait(false);
         await using var closing = stream.ConfigureAwait(false);
-        var length = response.Content.Headers.ContentLength ?? 0;
+        Interlocked.Exchange(ref _bytesExpected, response.Content.Headers.ContentLength ?? 0);
         var bytes = Array.Empty<byte>();
         if (response.IsSuccessStatusCode && _request.OnLine != null) await ReadLines(stream, _request.OnLine, cancellation).ConfigureAwait(false);
-        else if (response.IsSuccessStatusCode && _request.SaveTo != null) await WriteFile(stream, length, _request.SaveTo, cancellation).ConfigureAwait(false);
+        else if (response.IsSuccessStatusCode && _request.SaveTo != null) await WriteFile(stream, _request.SaveTo, cancellation).ConfigureAwait(false);
         else
         {
             using var memory = new MemoryStream();
-            await Copy(stream, memory, length, MostBytesInMemory, cancellation).ConfigureAwait(false);
+            await Copy(stream, memory, MostBytesInMemory, cancellation).ConfigureAwait(false);
             bytes = memory.ToArray();
         }
 
@@ -137,13 +142,13 @@ public sealed class HttpTransfer
         }
     }
 
-    private async Task WriteFile(Stream stream, long length, string path, CancellationToken cancellation)
+    private async Task WriteFile(Stream stream, string path, CancellationToken cancellation)
     {
         var unfinished = path + ".part";
         try
         {
             var file = File.Create(unfinished);
-            await using (file.ConfigureAwait(false)) await Copy(stream, file, length, long.MaxValue, cancellation).ConfigureAwait(false);
+            await using (file.ConfigureAwait(false)) await Copy(stream, file, long.MaxValue, cancellation).ConfigureAwait(false);
             File.Move(unfinished, path, overwrite: true);
         }
         catch
@@ -153,16 +158,13 @@ public sealed class HttpTransfer
         }
     }
 
-    private async Task Copy(Stream from, Stream to, long length, long most, CancellationToken cancellation)
+    private async Task Copy(Stream from, Stream to, long most, CancellationToken cancellation)
     {
         var buffer = new byte[1 << 16];
-        long copied = 0;
         while (await from.ReadAsync(buffer, cancellation).ConfigureAwait(false) is > 0 and var count)
         {
             await to.WriteAsync(buffer.AsMemory(0, count), cancellation).ConfigureAwait(false);
-            copied += count;
-            if (copied > most) throw new HttpRequestException($"The answer of {_request.Address} is too long to be kept in memory.");
-            if (length > 0) _progress = Math.Min(1, copied / (float)length);
+            if (Interlocked.Add(ref _bytesReceived, count) > most) throw new HttpRequestException($"The answer of {_request.Address} is too long to be kept in memory.");
         }
     }
 

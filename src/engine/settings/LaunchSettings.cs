@@ -20,7 +20,7 @@ public sealed class LaunchSettings
 
     // ---- this device ----
 
-    [Setting("KOVRA_DEVICE", "What the program takes this machine for: `Desktop`, `LinuxDesktop`, `Phone` or `Headset`. `Desktop` is the Windows desktop kind, also on Linux.")]
+    [Setting("KOVRA_DEVICE", "What the program takes this machine for: `Desktop`, `LinuxDesktop`, `Phone`, `Headset`, `Editor` or `Server`. `Desktop` is the Windows desktop kind, also on Linux; `Editor` lets the scene choose.")]
     public DeviceKind Device { get; init; } = DeviceKind.Desktop;
 
     [Setting("KOVRA_XR", "Whether a headset is worn. Without it, true for the device `Headset`.")]
@@ -73,7 +73,7 @@ public sealed class LaunchSettings
     public IReadOnlyList<string> Remarks { get; internal set; } = [];
 }
 
-public enum DeviceKind { Desktop, LinuxDesktop, Phone, Headset }
+public enum DeviceKind { Desktop, LinuxDesktop, Phone, Headset, Editor, Server }
 
 public enum DisplayKind { Window, Offscreen, None }
 

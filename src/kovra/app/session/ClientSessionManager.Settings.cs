@@ -1,0 +1,156 @@
+using Kovra.Engine;
+
+// The user's settings. Each write is done at once and then told.
+public static partial class ClientSessionManager
+{
+    public static readonly int[] FrameRateOptions = [60, 72, 90, 120];
+
+    /// <summary>After a setting was written, so that open settings screens show it.</summary>
+    public static SceneEvent SettingsChanged { get; } = new();
+
+    /// <summary>0 to 2, for everything that is heard.</summary>
+    public static float MasterVolume
+    {
+        get => Read("MasterVolume", 1f);
+        set
+        {
+            var volume = Math.Clamp(value, 0, 2);
+            Saves.Save("PlaybackVolume", volume);
+            Saves.Save("MasterVolume", volume);
+            Sound.Volume = volume;
+            SettingsChanged.Invoke();
+        }
+    }
+
+    /// <summary>Any number is kept; the nearest tier applies.</summary>
+    public static int QualityLevel
+    {
+        get => Read("QualityLevel", MobileQualityManager.IsActive ? MobileQualityManager.GetDefaultTierIndex() : Screen.Current.Quality.Level);
+        set
+        {
+            Saves.Save("QualityLevel", value);
+            ApplyQuality(value);
+            SettingsChanged.Invoke();
+        }
+    }
+
+    public static bool FullScreen
+    {
+        get => Read("FullScreen", Screen.Current.FullScreen);
+        set
+        {
+            Saves.Save("FullScreen", value);
+            Screen.Current.FullScreen = value;
+            SettingsChanged.Invoke();
+        }
+    }
+
+    public static bool VSync
+    {
+        get => Read("VSync", Screen.Current.VSync);
+        set
+        {
+            Saves.Save("VSync", value);
+            ApplyTargetFrameRate();
+            SettingsChanged.Invoke();
+        }
+    }
+
+    /// <summary>Frames a second while v-sync is off.</summary>
+    public static int TargetFrameRate
+    {
+        get => Read("TargetFrameRate", 60);
+        set
+        {
+            Saves.Save("Framerate", value);
+            Saves.Save("TargetFrameRate", value);
+            ApplyTargetFrameRate();
+            SettingsChanged.Invoke();
+        }
+    }
+
+    public static float MicGate { get => Read("MicGate", 1.4f); set => Write("MicGate", value); }
+    public static float MicVolume { get => Read("MicVolume", 1.4f); set => Write("MicVolume", value); }
+
+    /// <summary>0 English, 1 Persian.</summary>
+    public static int LanguageIndex { get => Read("LanguageIndex", 0); set => Write("LanguageIndex", value); }
+
+    /// <summary>Names the file with the texts of the chosen language.</summary>
+    public static string LanguageCode => LanguageIndex == 1 ? "fa" : "en";
+
+    public static int MicDeviceIndex { get => Read("MicDeviceIndex", 0); set => Write("MicDeviceIndex", value); }
+    public static int AudioDeviceIndex { get => Read("AudioDeviceIndex", 0); set => Write("AudioDeviceIndex", value); }
+    public static string MicrophoneDevice { get => ReadDevice("MicrophoneDevice", "SelectedMicrophone"); set => WriteDevice("MicrophoneDevice", "SelectedMicrophone", value); }
+
+    public static string AudioDevice
+    {
+        get => ReadDevice("AudioDevice", "SelectedOutputDevice");
+        set
+        {
+            Sound.Output = value ?? "";
+            WriteDevice("AudioDevice", "SelectedOutputDevice", value);
+        }
+    }
+
+    /// <summary>0 for a rate that is not offered.</summary>
+    public static int GetFrameRateOptionIndex(int frameRate) => Math.Max(0, Array.IndexOf(FrameRateOptions, frameRate));
+
+    public static IReadOnlyList<string> GetQualityLevelNames() => MobileQualityManager.TierNames;
+
+    public static void ApplyAllSettings()
+    {
+        Sound.Volume = MasterVolume;
+        Sound.Output = AudioDevice;
+        Screen.Current.FullScreen = FullScreen;
+        ApplyQuality(QualityLevel);
+        Log.Info("[ClientSessionManager] All settings applied globally.");
+        SettingsChanged.Invoke();
+    }
+
+    /// <summary>With v-sync the display sets the pace.</summary>
+    public static void ApplyTargetFrameRate()
+    {
+        Screen.Current.VSync = VSync;
+        World.Current.Pace.FrameRate = VSync ? -1 : TargetFrameRate;
+    }
+
+    private static void ApplyQuality(int level)
+    {
+        if (MobileQualityManager.IsActive) MobileQualityManager.Apply(level);
+        else Screen.Current.Quality.Level = level;
+    }
+
+    private static T Read<T>(string key, T otherwise)
+    {
+        World.Current.Service<LegacySettings>().BringOver();
+        return Saves.Load(key, otherwise)!;
+    }
+
+    private static void Write<T>(string key, T value)
+    {
+        Saves.Save(key, value);
+        SettingsChanged.Invoke();
+    }
+
+    // The names of devices have a second copy among the preferences, which counts when the saves fail.
+
+    private static string ReadDevice(string key, string preference)
+    {
+        try
+        {
+            if (Read<string?>(key, null) is { } name) return name;
+        }
+        catch (IOException failure) { Log.Warning($"[ClientSessionManager] {key} load failed, using default. {failure.Message}"); }
+        return World.Current.Data.Preferences.Get(preference, "");
+    }
+
+    private static void WriteDevice(string key, string preference, string? name)
+    {
+        name ??= "";
+        try { Saves.Save(key, name); }
+        catch (IOException failure) { Log.Warning($"[ClientSessionManager] {key} save failed. {failure.Message}"); }
+        World.Current.Data.Preferences.Set(preference, name);
+        World.Current.Data.Preferences.Save();
+        SettingsChanged.Invoke();
+    }
+}

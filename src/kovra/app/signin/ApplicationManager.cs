@@ -1,0 +1,242 @@
+using Kovra.API;
+using Kovra.API.Models;
+using Kovra.Engine;
+
+/// <summary>
+/// Leads the user from the start to the dashboard: a sign-in from last time, else login or registration, then the phone
+/// number and the avatar. The panels and fields belong to <see cref="UiManager"/>.
+/// </summary>
+public sealed class ApplicationManager : Behaviour
+{
+    private readonly CancellationTokenSource _gone = new();
+    private bool _isLoadingSpaces;
+
+    private static KovraApiManager Api => KovraApiManager.Instance;
+    private static UiManager Screens => UiManager.Instance ?? throw new InvalidOperationException("The lobby scene has no UiManager.");
+    private static NavigationManager Navigation => NavigationManager.Instance ?? throw new InvalidOperationException("The lobby scene has no NavigationManager.");
+
+    // ---- buttons of the lobby ----
+
+    public void OnLoginClicked() => Run(LogIn);
+    public void OnRegisterClicked() => Run(Register);
+    public void OnSubmitSmsVerificationClicked() => Run(SubmitSmsCode);
+    public void OnResendSmsVerificationClicked() => Run(ResendSmsCode);
+    public void OnRoomListClicked() => Run(OpenRoomList);
+
+    public void OnMeetingListClicked()
+    {
+        Log.Info("[ApplicationManager] Opening private meeting code panel.");
+        Screens.OpenMeetingCodePanel();
+    }
+
+    protected override void OnStarted()
+    {
+        LocalizationManager.Load(ClientSessionManager.LanguageCode);
+        AddressableSceneLoader.Instance?.Initialize();
+        Run(ValidateToken);
+    }
+
+    protected override void OnDestroyed() => _gone.Cancel();
+
+    // ---- from the start to the dashboard ----
+
+    /// <summary>A sign-in from last time that the backend does not confirm is forgotten, whatever the reason.</summary>
+    private async Task ValidateToken()
+    {
+        if (!ClientSessionManager.UserExist()) return;
+        using var locked = LockSignIn();
+        var response = await Here(Api.ValidateTokenAsync(_gone.Token));
+        if (response is { IsSuccess: true, Data: null or { valid: true } })
+        {
+            Screens.ResetLoginInputFields();
+            await NavigateAfterAuth();
+            Log.Info("[ApplicationManager] ✅ Token validated successfully.");
+            return;
+        }
+        var reason = response.Data?.message ?? response.Message;
+        Log.Warning($"[ApplicationManager] ❌ Token validation failed. {reason}");
+        ClientSessionManager.RemoveCurrentUser();
+        Notify(reason);
+    }
+
+    private async Task LogIn()
+    {
+        var (identifier, password) = (TextOf(Screens.inputLoginIdentifier).Trim(), TextOf(Screens.inputLoginPassword));
+        if (IsRefused(AuthValidator.ValidateIdentifier(identifier) ?? AuthValidator.ValidatePassword(password))) return;
+
+        using var locked = LockSignIn();
+        var response = await Here(Api.LoginAsync(identifier, password, _gone.Token));
+        if (response.IsSuccess)
+        {
+            Screens.ResetLoginInputFields();
+            await NavigateAfterAuth();
+            return;
+        }
+        Log.Warning($"[ApplicationManager] ❌ Login failed: {response.Message}");
+        Notify(response.Message);
+    }
+
+    private async Task Register()
+    {
+        var phoneNumber = TextOf(Screens.inputRegisterIdentifier).Trim();
+        var (firstName, lastName) = (TextOf(Screens.inputRegisterFirstName).Trim(), TextOf(Screens.inputRegisterLastName).Trim());
+        var (password, confirmation) = (TextOf(Screens.inputRegisterPassword), TextOf(Screens.inputRegisterConfirmPassword));
+        if (IsRefused(AuthValidator.ValidatePhoneNumber(phoneNumber))) return;
+        // A form that does not ask for names still makes people that can be told apart.
+        if (Screens.inputRegisterFirstName == null && Screens.inputRegisterLastName == null) (firstName, lastName) = ("User", phoneNumber[^4..]);
+        if (IsRefused(AuthValidator.ValidateRequiredName(firstName, "RequireFirstName")
+            ?? AuthValidator.ValidateRequiredName(lastName, "RequireLastName")
+            ?? AuthValidator.ValidatePassword(password)
+            ?? AuthValidator.ValidateConfirmPassword(password, confirmation))) return;
+
+        using var locked = LockSignIn();
+        var response = await Here(Api.RegisterAsync(firstName, lastName, phoneNumber, password, "", _gone.Token));
+        if (response.IsSuccess)
+        {
+            Screens.ResetRegisterInputFields();
+            Log.Info("[ApplicationManager] ✅ Registration successful.");
+            Notify("RegisterSuccess");
+            await Here(Screens.OpenSmsVerificationPanelAsync(_gone.Token));
+            return;
+        }
+        Log.Warning($"[ApplicationManager] ❌ Register failed: {response.Message}");
+        Notify(response.Message);
+    }
+
+    private async Task SubmitSmsCode()
+    {
+        if (!Screens.TryGetCompleteSmsCode(out var code, out var errorKey))
+        {
+            Notify(errorKey!);
+            return;
+        }
+        using var locked = LockSignIn();
+        var (accepted, message) = await Here(Api.SubmitSmsVerificationAsync(code!, _gone.Token));
+        if (accepted)
+        {
+            Screens.ClearSmsVerificationInput();
+            Log.Info("[ApplicationManager] ✅ SMS verified.");
+            Notify("SmsVerificationSuccess");
+            await Here(Screens.OpenAvatarPanelForOnboardingAsync());
+            return;
+        }
+        Log.Warning($"[ApplicationManager] ❌ SMS verification failed: {message}");
+        Notify(message);
+    }
+
+    private async Task ResendSmsCode()
+    {
+        using var locked = LockSignIn();
+        var (sent, message) = await Here(Api.SendSmsVerificationAsync(_gone.Token));
+        if (sent) Screens.ClearSmsVerificationInput();
+        else Log.Warning($"[ApplicationManager] ❌ Resend SMS failed: {message}");
+        Notify(sent ? "SmsVerificationSent" : message);
+    }
+
+    private async Task NavigateAfterAuth()
+    {
+        var info = await Here(Api.LoadUserInfoAsync(_gone.Token));
+        var customer = info?.customer ?? ClientSessionManager.CurrentUser?.customer;
+        if (customer is { is_sms_verified: false })
+        {
+            Log.Info("[ApplicationManager] SMS not verified — opening verification panel.");
+            await Here(Screens.OpenSmsVerificationPanelAsync(_gone.Token));
+        }
+        else if (KovraApiManager.RequiresAvatarSelection(customer))
+        {
+            Log.Info("[ApplicationManager] No server avatar selected — opening avatar panel.");
+            await Here(Screens.OpenAvatarPanelForOnboardingAsync());
+        }
+        else
+        {
+            await PrepareSelectedAvatar(customer!.selected_avatar);
+            Log.Info($"[ApplicationManager] Avatar ready (id: {ClientSessionManager.SelectedAvatarId})");
+            Navigation.ClearStack();
+            Navigation.NavigateTo("Dashboard_Panel", false);
+        }
+    }
+
+    /// <summary>Has the model on this device before the first room needs it.</summary>
+    private async Task PrepareSelectedAvatar(int avatarId)
+    {
+        await Here(Api.LoadAvatarUrlsAsync(null, _gone.Token));
+        var url = await Here(Api.ResolveModelUrlAsync(avatarId, _gone.Token));
+        ClientSessionManager.SetSelectedAvatar(avatarId, url);
+        // Begun is finished, also when the lobby goes meanwhile.
+        if (url != null) await Here(ServerAvatarLoader.PrepareCachedGlbAsync(avatarId, url, CancellationToken.None));
+        else Log.Warning($"[ApplicationManager] No model URL for avatar id {avatarId} (check get_avatar_urls).");
+    }
+
+    // ---- the dashboard ----
+
+    private async Task OpenRoomList()
+    {
+        // A second click would lay the panel on top of itself.
+        if (_isLoadingSpaces) return;
+        _isLoadingSpaces = true;
+        try
+        {
+            Log.Info("[ApplicationManager] Loading spaces...");
+            var catalog = await Here(Api.LoadAllSpacesAsync(_gone.Token));
+            Log.Info("[ApplicationManager] Spaces loaded.");
+            Screens.LoadRoomButtons(catalog);
+            Navigation.NavigateTo("RoomList_Panel", true);
+        }
+        finally { _isLoadingSpaces = false; }
+    }
+
+    // ---- for all of them ----
+
+    /// <summary>Shows the text of a key. What the backend says may be one, too, and is shown as it is otherwise.</summary>
+    private static void Notify(string message)
+    {
+        if (message == "" || message.Contains("Not verified", StringComparison.OrdinalIgnoreCase)) message = "SmsVerificationFailed";
+        NotificationManager.Instance?.ShowNotification(LocalizationManager.Get(message));
+    }
+
+    private static bool IsRefused(string? errorKey)
+    {
+        if (errorKey != null) Notify(errorKey);
+        return errorKey != null;
+    }
+
+    private static string TextOf(TextField? field) => field?.Text ?? "";
+
+    /// <summary>Comes back only while the lobby is there; what would follow is abandoned with it.</summary>
+    private async Task<T> Here<T>(Task<T> work)
+    {
+        var result = await work;
+        _gone.Token.ThrowIfCancellationRequested();
+        return result;
+    }
+
+    private async Task Here(Task work)
+    {
+        await work;
+        _gone.Token.ThrowIfCancellationRequested();
+    }
+
+    /// <summary>Buttons do not wait for what they began.</summary>
+    private async void Run(Func<Task> step)
+    {
+        try { await step(); }
+        catch (OperationCanceledException) when (_gone.IsCancellationRequested) { } // The lobby is gone, and nobody waits any more.
+        catch (Exception failure) { Log.Error($"[ApplicationManager] {step.Method.Name} failed: {failure.GetBaseException().Message}\n{failure}"); }
+    }
+
+    /// <summary>One request at a time: the sign-in panels take no clicks until this is disposed.</summary>
+    private static SignInLock LockSignIn() => new(Screens.authCanvasGroup);
+
+    private sealed class SignInLock : IDisposable
+    {
+        private readonly OpacityGroup? _panels;
+
+        public SignInLock(OpacityGroup? panels)
+        {
+            _panels = panels;
+            panels?.Interactable = false;
+        }
+
+        public void Dispose() => _panels?.Interactable = true;
+    }
+}

@@ -1,0 +1,59 @@
+using System.Text.RegularExpressions;
+
+/// <summary>
+/// What a user may enter to sign in or up. Each rule answers with the key of a text that says what is wrong, or with none.
+/// </summary>
+public static partial class AuthValidator
+{
+    private const int PhoneNumberLength = 11;
+    private const int ShortestEmail = 6, LongestEmail = 254;
+    private const int ShortestPassword = 8, LongestPassword = 64;
+    private const int SmsCodeLength = 5;
+
+    /// <summary>Anything that looks like an attempt at a phone number counts as one, digits of any script included.</summary>
+    public static bool IsPhoneIdentifier(string? identifier) =>
+        !string.IsNullOrWhiteSpace(identifier) && (identifier[0] == '0' || identifier.All(char.IsDigit));
+
+    /// <summary>A phone number or an e-mail address.</summary>
+    public static string? ValidateIdentifier(string? identifier)
+    {
+        if (string.IsNullOrWhiteSpace(identifier)) return "RequireIdentifier";
+        if (IsPhoneIdentifier(identifier)) return ValidatePhoneNumber(identifier);
+        if (!EmailRegex().IsMatch(identifier)) return "WrongEmailFormat";
+        return identifier.Length < ShortestEmail ? "ShortEmail" : identifier.Length > LongestEmail ? "LongEmail" : null;
+    }
+
+    public static string? ValidatePhoneNumber(string? phoneNumber)
+    {
+        if (string.IsNullOrWhiteSpace(phoneNumber)) return "RequireIdentifier";
+        if (!PhoneRegex().IsMatch(phoneNumber)) return "WrongPhoneNumberFormat";
+        // A line break at the end passes the pattern.
+        return phoneNumber.Length > PhoneNumberLength ? "LongPhoneNumber" : null;
+    }
+
+    public static string? ValidatePassword(string? password)
+    {
+        if (string.IsNullOrWhiteSpace(password)) return "RequirePassword";
+        return password.Length < ShortestPassword ? "ShortPassword" : password.Length > LongestPassword ? "LongPassword" : null;
+    }
+
+    public static string? ValidateConfirmPassword(string? password, string? confirmPassword)
+    {
+        if (string.IsNullOrEmpty(confirmPassword)) return "RequireConfirmPassword";
+        return confirmPassword == password ? null : "PasswordMismatch";
+    }
+
+    public static string? ValidateRequiredName(string? value, string emptyKey) => string.IsNullOrWhiteSpace(value) ? emptyKey : null;
+
+    public static string? ValidateSmsCode(string? code)
+    {
+        if (string.IsNullOrWhiteSpace(code)) return "RequireSmsCode";
+        return code.Length == SmsCodeLength && code.All(char.IsDigit) ? null : "InvalidSmsCode";
+    }
+
+    [GeneratedRegex("^09[0-9]{9}$")]
+    private static partial Regex PhoneRegex();
+
+    [GeneratedRegex(@"^[^@\s]+@[^@\s]+\.[^@\s]+$", RegexOptions.IgnoreCase)]
+    private static partial Regex EmailRegex();
+}
