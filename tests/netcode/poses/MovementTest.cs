@@ -85,6 +85,25 @@ public sealed class MovementTest
     }
 
     [Fact]
+    public void Far_people_move_less_often_and_end_at_the_same_place()
+    {
+        using var room = new TestRoom(clients: 3, prepareManager: static place => place.Find<NetworkManager>()!.NearDistance = 10);
+        var (walker, near, far) = (room.Clients[0], room.Clients[1], room.Clients[2]);
+        far.Player!.Transform.Position = new Vector3(100, 0, 0);
+        room.Seconds(1);
+        long Received(TestRoom.Peer peer) => peer.Do(() => NetworkClient.BytesReceived);
+        var before = (Near: Received(near), Far: Received(far));
+        for (var frame = 0; frame < 100; frame++)
+        {
+            walker.Player!.Transform.Position += new Vector3(0.02f, 0, 0);
+            room.Frames();
+        }
+        Assert.InRange((Received(far) - before.Far) / (double)(Received(near) - before.Near), 0.2, 0.5);
+        room.Seconds(1);
+        Assert.Equal(walker.Player!.Transform.Position, far.Copy(walker.Player.SceneObject.Find<Guest>()!)!.Transform.Position);
+    }
+
+    [Fact]
     public void What_stands_still_sends_nothing()
     {
         using var room = new TestRoom(clients: 2);
