@@ -94,7 +94,7 @@ sealed class CallMember
             var missing = string.Concat(_method.Parameters.Where(static parameter =>
                     WireType.IsObject(parameter.Type) && parameter.NullableAnnotation != NullableAnnotation.Annotated)
                 .Select(static parameter => $"                if (__{parameter.Name} == null) return true;\n"));
-            var arguments = string.Join(", ", _method.Parameters.Select((parameter, i) => _wires[i] == null ? "CallConnection!" : "__" + parameter.Name));
+            var arguments = string.Join(", ", _method.Parameters.Select((parameter, i) => _wires[i] == null ? "Sender!" : "__" + parameter.Name));
             return $$"""
                             case {{Id}}:
                             {

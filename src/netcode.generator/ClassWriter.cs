@@ -44,7 +44,7 @@ static class ClassWriter
         if (synced.Exists(static member => member.TellHook != null))
             Override("RunHooks(ulong changed)", "base.RunHooks(changed);", member => member.TellHook == null ? "" : $$"""
                 if ((changed & {{member.Bit}}) != 0)
-                            try { {{member.TellHook}} } catch (global::System.Exception failure) { HookFailed(failure); }
+                            try { {{member.TellHook}} } catch (global::System.Exception failure) { NoteFailure(failure); }
                 """);
         return text.ToString();
 

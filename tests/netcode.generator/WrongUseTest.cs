@@ -67,6 +67,16 @@ public sealed class WrongUseTest
             """));
     }
 
+    [Fact]
+    public void The_example_for_newcomers_compiles()
+    {
+        var root = new DirectoryInfo(AppContext.BaseDirectory);
+        while (!File.Exists(Path.Combine(root.FullName, "Kovra.slnx"))) root = root.Parent!;
+        var page = File.ReadAllText(Path.Combine(root.FullName, "docs", "networked-classes.md"));
+        var code = page.Split("```csharp\n")[1].Split("```")[0];
+        Assert.Empty(Compile(code));
+    }
+
     /// <summary>All errors, also those of the compiler, with their numbers.</summary>
     private static List<string> Compile(string code)
     {

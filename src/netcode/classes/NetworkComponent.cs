@@ -37,7 +37,7 @@ public abstract class NetworkComponent : Behaviour
     [NotInScenes] public NetworkConnection? Owner => NetworkObject?.Owner;
 
     /// <summary>Inside a command: who asked for it.</summary>
-    [NotInScenes] public NetworkConnection? Sender => CallConnection;
+    [NotInScenes] public NetworkConnection? Sender { get; private set; }
 
     /// <summary>The object is about to appear to clients. What is set here is in the first state that they get.</summary>
     protected virtual void OnStartServer() { }
@@ -65,8 +65,6 @@ public abstract class NetworkComponent : Behaviour
 
     /// <summary>False when the bytes are not what this call takes.</summary>
     [EditorBrowsable(EditorBrowsableState.Never)] protected virtual bool RunCall(ushort id, ref MessageReader reader) => false;
-
-    [EditorBrowsable(EditorBrowsableState.Never)] protected NetworkConnection? CallConnection { get; private set; }
 
     /// <summary>Arrays are compared by what is in them.</summary>
     [EditorBrowsable(EditorBrowsableState.Never)]
@@ -99,7 +97,7 @@ public abstract class NetworkComponent : Behaviour
     }
 
     [EditorBrowsable(EditorBrowsableState.Never)]
-    protected void HookFailed(Exception failure) => Log.Error($"{this}: a change hook failed. {failure}");
+    protected internal void NoteFailure(Exception failure) => Log.Error($"{this}: what listens to a change failed. {failure}");
 
     [EditorBrowsable(EditorBrowsableState.Never)]
     protected MessageWriter? BeginCall(CallRule rule, NetworkConnection? target = null) => Calls.Begin(this, rule, target);
@@ -147,10 +145,9 @@ public abstract class NetworkComponent : Behaviour
 
     internal bool Run(ushort id, ref MessageReader reader, NetworkConnection? sender)
     {
-        var outer = CallConnection;
-        CallConnection = sender;
+        Sender = sender;
         try { return RunCall(id, ref reader); }
-        finally { CallConnection = outer; }
+        finally { Sender = null; }
     }
 
     internal void Notify(Notice notice)

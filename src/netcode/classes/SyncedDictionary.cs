@@ -125,12 +125,15 @@ public sealed class SyncedDictionary<TKey, TValue> : IReadOnlyDictionary<TKey, T
     private void Set(TKey key, TValue value)
     {
         _entries[key] = value;
-        EntrySet?.Invoke(key, value);
+        try { EntrySet?.Invoke(key, value); }
+        catch (Exception failure) { _owner.NoteFailure(failure); }
     }
 
     private void Take(TKey key)
     {
-        if (_entries.Remove(key)) EntryRemoved?.Invoke(key);
+        if (!_entries.Remove(key)) return;
+        try { EntryRemoved?.Invoke(key); }
+        catch (Exception failure) { _owner.NoteFailure(failure); }
     }
 
     private void TakeAll()

@@ -84,11 +84,12 @@ internal sealed class ClientObjects(ClientSession session)
         _isGathering = false;
         var arrivals = _arrivals.ToArray();
         _arrivals.Clear();
-        foreach (var (thing, state) in arrivals) ReadState(thing, state);
+        // What one of them does may remove another: it is no client's object then.
+        foreach (var (thing, state) in arrivals)
+            if (thing.IsClient) ReadState(thing, state);
         foreach (var (thing, _) in arrivals)
         {
-            if (!thing.IsClient) continue; // A notice before this one removed it.
-            thing.Notify(Notice.StartClient);
+            if (thing.IsClient) thing.Notify(Notice.StartClient);
             if (thing.IsOwned) thing.Notify(Notice.StartAuthority);
         }
         foreach (var (thing, _) in arrivals)

@@ -186,8 +186,12 @@ internal sealed class ClientSession : IDisposable
             Poses.Send();
             AskForTime();
         }
-        if (_outgoing.Length > 0) _transport.Send(_outgoing.Written, Channel.Reliable);
-        _outgoing.Clear();
+        // What was said before there was anybody to hear it waits.
+        if (State != ClientState.Connecting)
+        {
+            if (_outgoing.Length > 0) _transport.Send(_outgoing.Written, Channel.Reliable);
+            _outgoing.Clear();
+        }
         _transport.Flush();
     }
 

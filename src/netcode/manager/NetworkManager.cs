@@ -45,8 +45,8 @@ public class NetworkManager : Behaviour
     [NotInScenes] public NetworkAuthenticator? Authenticator => SceneObject.Find<NetworkAuthenticator>();
 
     /// <summary>Where connections come from, besides the host's own client.</summary>
-    [NotInScenes] public Func<IServerTransport> NewServerTransport { get; set; } = static () => new ServerTransport();
-    [NotInScenes] public Func<IClientTransport> NewClientTransport { get; set; } = static () => new ClientTransport();
+    [NotInScenes] public Func<IServerTransport> NewServerTransport { get; set; } = static () => new ServerTransport(World.Current.Settings);
+    [NotInScenes] public Func<IClientTransport> NewClientTransport { get; set; } = static () => new ClientTransport(World.Current.Settings);
 
     public void StartServer()
     {
@@ -55,7 +55,7 @@ public class NetworkManager : Behaviour
             Log.Warning("The server runs already.");
             return;
         }
-        StartServer([NewServerTransport()]);
+        TryStartServer([NewServerTransport()]);
     }
 
     public void StartClient()
@@ -77,7 +77,7 @@ public class NetworkManager : Behaviour
             return;
         }
         var inside = LocalNetwork.OfHost();
-        StartServer([NewServerTransport(), inside.Server]);
+        if (!TryStartServer([NewServerTransport(), inside.Server])) return;
         Tell(OnStartHost);
         StartClient(inside.NewClient());
     }
@@ -115,8 +115,7 @@ public class NetworkManager : Behaviour
         }
         Tell(() => OnServerChangeScene(name));
         Server.BeginSceneChange(name);
-        _sceneChange = new SceneChange(name, IsServer: true);
-        Load(name);
+        _ = Load(new SceneChange(name, IsServer: true));
     }
 
     // ---- what the layer tells; on the server ----
@@ -205,12 +204,12 @@ public class NetworkManager : Behaviour
             return;
         }
         singleton = this;
-        SceneObject.World.Scenes.SceneLoaded += FinishSceneChange;
+        SceneObject.World.Scenes.SceneLoaded += NoteScene;
     }
 
     protected override void OnDestroyed()
     {
-        SceneObject.World.Scenes.SceneLoaded -= FinishSceneChange;
+        SceneObject.World.Scenes.SceneLoaded -= NoteScene;
         if (singleton != this) return;
         StopClient();
         StopServer();
@@ -227,19 +226,19 @@ public class NetworkManager : Behaviour
         Tell(() => OnClientChangeScene(name));
         // In a host the server's own change of the scene is the client's as well.
         if (_sceneChange is { IsServer: true }) return;
-        _sceneChange = new SceneChange(name, IsServer: false);
-        Load(name);
+        _ = Load(new SceneChange(name, IsServer: false));
     }
 
     private ServerSession Server => ServerSession.Of(SceneObject.World);
     private ClientSession Client => ClientSession.Of(SceneObject.World);
 
-    private void StartServer(IServerTransport[] transports)
+    private bool TryStartServer(IServerTransport[] transports)
     {
-        Server.Start(this, transports);
+        if (!Server.TryStart(this, transports)) return false;
         Tell(() => Authenticator?.OnStartServer());
         Tell(OnStartServer);
         SceneObjects.SpawnWaiting(SceneObject.World, Server.Objects);
+        return true;
     }
 
     private void StartClient(IClientTransport transport)
@@ -255,25 +254,33 @@ public class NetworkManager : Behaviour
         if (AutoCreatePlayer) NetworkClient.AddPlayer();
     }
 
-    private void Load(string name)
+    private async Task Load(SceneChange change)
     {
+        _sceneChange = change;
         // The session hangs on this object; it has to outlive the scene that it came with.
         SceneObject.KeepAcrossScenes();
-        SceneObject.World.Scenes.BeginLoad(name);
+        var load = SceneObject.World.Scenes.BeginLoad(change.Name);
+        try { await load.Done; }
+        catch (Exception) { /* The loader has said what is wrong with the scene. */ }
+        // Where it could not be loaded, the server goes on in the old one.
+        if (_sceneChange == change) EndSceneChange(change);
     }
 
-    private void FinishSceneChange(Scene scene, SceneLoadMode mode)
+    private void NoteScene(Scene scene, SceneLoadMode mode)
     {
         SceneObjects.SetAside(scene);
         if (_sceneChange is not { } change || scene.Name != change.Name) return;
-        _sceneChange = null;
-        if (change.IsServer)
-        {
-            SceneObjects.SpawnWaiting(SceneObject.World, Server.Objects);
-            Tell(() => OnServerSceneChanged(change.Name));
-            Server.EndSceneChange();
-        }
+        EndSceneChange(change);
         if (Client.IsConnected) Tell(OnClientSceneChanged);
+    }
+
+    private void EndSceneChange(SceneChange change)
+    {
+        _sceneChange = null;
+        if (!change.IsServer) return;
+        SceneObjects.SpawnWaiting(SceneObject.World, Server.Objects);
+        Tell(() => OnServerSceneChanged(change.Name));
+        Server.EndSceneChange();
     }
 
     /// <summary>What the program does with a notice must not stop the layer.</summary>

@@ -19,11 +19,12 @@ internal sealed class ServerObjects(ServerSession session)
             Log.Warning($"{thing} is spawned already.");
             return;
         }
+        if (owner is { IsOpen: false }) owner = null;
         thing.FindComponents();
         thing.NetworkId = ++_lastId;
         thing.Owner = owner;
         owner?.OwnedObjects.Add(thing);
-        if (asPlayer) owner!.Player = thing;
+        if (asPlayer && owner != null) owner.Player = thing;
         thing.IsServer = true;
         thing.IsStarting = true;
         Spawned.Add(thing.NetworkId, thing);
@@ -123,8 +124,9 @@ internal sealed class ServerObjects(ServerSession session)
         _writer.WriteUShort(MessageKind.Changes);
         _writer.WriteUInt(thing.NetworkId);
         var any = false;
-        foreach (var component in thing.Components)
+        for (var i = 0; i < thing.Components.Count; i++)
         {
+            var component = thing.Components[i];
             if (!component.HasUnsent) continue;
             any = true;
             _writer.WriteUInt((uint)component.Number);

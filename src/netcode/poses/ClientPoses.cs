@@ -48,7 +48,7 @@ internal sealed class ClientPoses(ClientSession session, SessionClock clock)
     {
         if (thing.IsServer || thing.IsLocalPlayer || !thing.IsOwned) return;
         foreach (var component in thing.Components)
-            if (component is NetworkTransform { IsSource: true } transform && transform.SampleNow(clock.Now) is { } pose) SendExact(transform, pose, isJump: false);
+            if (component is NetworkTransform { IsSource: true } transform && transform.TakeNews(out var pose)) SendExact(transform, pose, isJump: false);
     }
 
     /// <summary>Each transform has its own rate, so this runs with every frame.</summary>
@@ -62,24 +62,8 @@ internal sealed class ClientPoses(ClientSession session, SessionClock clock)
         for (var i = 0; i < _stirred.Count; i++)
         {
             var transform = _stirred[i];
-            var move = NetworkTransform.Move.None;
-            var pose = default(Pose);
-            if (!transform.IsDestroyed && transform.IsClient && transform.IsSource) move = transform.Sample(clock, out pose);
-            switch (move)
-            {
-                case NetworkTransform.Move.Moved when transform.IsLight(pose, out var packed):
-                    if (_packet.IsFull) Leave(now);
-                    _packet.Add(transform.PoseId, age: 0, packed);
-                    break;
-                case NetworkTransform.Move.Moved or NetworkTransform.Move.Rests:
-                    SendExact(transform, pose, isJump: false);
-                    break;
-                case NetworkTransform.Move.Jumped:
-                    SendExact(transform, pose, isJump: true);
-                    break;
-            }
-            if (move is NetworkTransform.Move.Waits or NetworkTransform.Move.Moved) _stirred[kept++] = transform;
-            else transform.IsStirred = false;
+            transform.IsStirred = !transform.IsDestroyed && transform.IsClient && transform.IsSource && StillMoves(transform, now);
+            if (transform.IsStirred) _stirred[kept++] = transform;
         }
         _stirred.RemoveRange(kept, _stirred.Count - kept);
         if (!_packet.IsEmpty) Leave(now);
@@ -100,6 +84,23 @@ internal sealed class ClientPoses(ClientSession session, SessionClock clock)
         transform.KnownScale = exact.Pose.Scale;
         if (!transform.IsSource) transform.Take(exact.Pose, exact.At, clock.Now, exact.IsJump);
         else if (exact.IsJump) transform.Follow(exact.Pose);
+    }
+
+    private bool StillMoves(NetworkTransform transform, double now)
+    {
+        if (transform.TakeJump(out var pose))
+        {
+            SendExact(transform, pose, isJump: true);
+            return false;
+        }
+        var move = transform.Look(out pose);
+        if (move == Move.Moved && transform.IsLight(pose, out var packed))
+        {
+            if (_packet.IsFull) Leave(now);
+            _packet.Add(transform.PoseId, age: 0, packed);
+        }
+        else if (move is Move.Moved or Move.Rests) SendExact(transform, pose, isJump: false);
+        return move is Move.Moved or Move.Waits;
     }
 
     private void SendExact(NetworkTransform transform, in Pose pose, bool isJump)

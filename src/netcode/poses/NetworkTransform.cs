@@ -18,17 +18,13 @@ public enum PoseSpace { Local, World }
 /// </summary>
 public sealed class NetworkTransform : NetworkComponent
 {
-    // Without a change for so long, a movement has ended.
-    private const double RestsAfter = 0.12;
-
     private readonly PoseBuffer _buffer = new();
+    private MoveDetector? _moves;
     private Transform? _target;
     private Transform? _watched;
-    private Pose _sent;
-    private PackedPose _sentPacked;
-    private double _movedAt;
-    private double _dueAt;
-    private bool _isUnsettled;
+    private Pose _shown;
+    private Pose? _missed;
+    private double _heardAt;
     private bool _isJumping;
     private bool _isApplying;
     private bool _awaitsJump;
@@ -59,7 +55,7 @@ public sealed class NetworkTransform : NetworkComponent
     /// <summary>Poses that have arrived and are still to be shown.</summary>
     [NotInScenes] public int BufferedSnapshots => _buffer.Count;
 
-    public void ClearSnapshots() => _buffer.Clear(SessionClock.Of(SceneObject.World).Now);
+    public void ClearSnapshots() => _buffer.Clear();
 
     /// <summary>
     /// Call it after putting the object somewhere else at one stroke: the other copies will not glide there. On the server it
@@ -67,12 +63,31 @@ public sealed class NetworkTransform : NetworkComponent
     /// </summary>
     public void Jump()
     {
-        _buffer.Clear(SessionClock.Of(SceneObject.World).Now);
-        _isJumping = true;
+        _buffer.Clear();
+        _isJumping = IsServer || IsSource;
         // Until the client has followed, its poses do not count: they would pull the object back.
         _awaitsJump = IsServer && Mover != null;
-        if (IsServer) ServerSession.Of(SceneObject.World).Poses.Stir(this);
-        else if (IsClient) ClientSession.Of(SceneObject.World).Poses.Stir(this);
+        if (_isJumping) Stir();
+    }
+
+    // What happened while the component was switched off is made up for.
+    protected override void OnEnabled()
+    {
+        if (_watched == null) return;
+        if (IsSource) Stir();
+        else if (_missed is { } pose) Apply(pose);
+        _missed = null;
+    }
+
+    protected override void WriteAll(MessageWriter writer) => Read().Write(writer);
+
+    protected override void ReadAll(ref MessageReader reader)
+    {
+        var pose = Pose.Read(ref reader);
+        if (reader.Failed) return;
+        _buffer.Clear();
+        KnownScale = pose.Scale;
+        Apply(pose);
     }
 
     // ---- kept by the layer ----
@@ -82,7 +97,7 @@ public sealed class NetworkTransform : NetworkComponent
     internal bool IsStirred { get; set; }
     internal bool IsPlaying { get; set; }
 
-    /// <summary>The server's place in the list of what it passes on.</summary>
+    /// <summary>What the server passes on.</summary>
     internal bool IsPassedOn { get; set; }
     internal PackedPose Latest { get; set; }
     internal double LatestAt { get; set; }
@@ -100,91 +115,79 @@ public sealed class NetworkTransform : NetworkComponent
 
     internal bool IsSource => IsServer ? Mover == null : IsOwned && Source == PoseSource.Owner;
 
-    internal void Begin() => Watch(Target);
+    internal void Begin()
+    {
+        _moves ??= new MoveDetector(SessionClock.Of(SceneObject.World));
+        Watch(Target);
+    }
 
     internal void End()
     {
         Watch(null);
-        _buffer.Clear(0);
-        (_isUnsettled, _isJumping, _awaitsJump) = (false, false, false);
-        LatestAt = 0;
+        _buffer.Reset();
+        (_isJumping, _awaitsJump, _heardAt, LatestAt, _missed) = (false, false, 0, 0, null);
     }
 
-    /// <summary>Somebody else moves the object from now on.</summary>
+    /// <summary>Somebody else moves the object from now on, and may have moved it a little already.</summary>
     internal void ChangeSource()
     {
-        _buffer.Clear(0);
-        _awaitsJump = false;
-        _isUnsettled = IsSource;
-        if (IsSource) NoteMove(_watched!);
+        _buffer.Clear();
+        (_awaitsJump, _heardAt) = (false, 0);
+        _moves!.IsUnsettled = IsSource;
+        if (IsSource) Stir();
     }
-
-    internal enum Move { None, Waits, Moved, Rests, Jumped }
 
     /// <summary>What the source has to tell at this moment.</summary>
-    internal Move Sample(SessionClock clock, out Pose pose)
+    internal Move Look(out Pose pose)
     {
-        var now = clock.Now;
         pose = Read();
-        if (!Enabled) return Move.None;
-        if (_isJumping)
-        {
-            _isJumping = false;
-            Settle(pose, now);
-            return Move.Jumped;
-        }
-        var isPackable = PackedPose.TryPack(pose, out var packed);
-        if (packed != _sentPacked || pose.Scale != _sent.Scale || !isPackable && pose != _sent)
-        {
-            if (!clock.IsDue(_dueAt)) return Move.Waits;
-            _dueAt = Math.Max(_dueAt, clock.Local - SyncInterval) + SyncInterval;
-            (_sent, _sentPacked, _movedAt, _isUnsettled) = (pose, packed, now, true);
-            return Move.Moved;
-        }
-        if (!_isUnsettled) return Move.None;
-        if (now - _movedAt < RestsAfter) return Move.Waits;
-        Settle(pose, now);
-        return Move.Rests;
+        return Enabled ? _moves!.Look(pose, SyncInterval) : Move.None;
     }
 
-    /// <summary>The last pose before something that depends on it; null when the others know it.</summary>
-    internal Pose? SampleNow(double now)
-    {
-        if (!IsStirred && !_isUnsettled) return null;
-        var pose = Read();
-        if (!_isUnsettled && pose == _sent) return null;
-        Settle(pose, now);
-        return pose;
-    }
-
-    /// <summary>On the server: whether a pose from the client that moves the object counts.</summary>
-    internal bool Accepts(bool isJump)
-    {
-        if (_awaitsJump && !isJump) return false;
-        _awaitsJump = false;
-        return Enabled;
-    }
-
-    /// <summary>On the server, which put an object elsewhere that is in a client's hands.</summary>
+    /// <summary>True once after a jump, with the pose to tell.</summary>
     internal bool TakeJump(out Pose pose)
     {
         pose = Read();
-        var isJumping = _isJumping;
+        if (!_isJumping) return false;
         _isJumping = false;
-        return isJumping;
+        _moves!.Settle(pose);
+        return true;
+    }
+
+    /// <summary>The pose, if the others do not know it exactly.</summary>
+    internal bool TakeNews(out Pose pose)
+    {
+        pose = Read();
+        if (!_moves!.IsNews(pose)) return false;
+        _moves.Settle(pose);
+        return true;
+    }
+
+    /// <summary>On the server: whether a pose counts that the moving client took at this time.</summary>
+    internal bool Accepts(double takenAt, bool isJump)
+    {
+        if (!Enabled || !isJump && (_awaitsJump || takenAt < _heardAt)) return false;
+        _awaitsJump = false;
+        _heardAt = takenAt;
+        return true;
     }
 
     /// <summary>On the client that moves the object: goes on from where the server put it.</summary>
     internal void Follow(in Pose pose)
     {
         // The program may have done it already, and writing a pose again disturbs physics.
-        if (Vector3.DistanceSquared(Read().Position, pose.Position) > 1e-6f || Read().Rotation != pose.Rotation) Apply(pose);
+        var current = Read();
+        if (Vector3.DistanceSquared(current.Position, pose.Position) > 1e-6f || current.Rotation != pose.Rotation) Apply(pose);
         Jump();
     }
 
     internal void Take(in Pose pose, double at, double now, bool isJump)
     {
-        if (!Enabled) return;
+        if (!Enabled)
+        {
+            _missed = pose;
+            return;
+        }
         if (isJump)
         {
             _buffer.Clear(at);
@@ -198,13 +201,14 @@ public sealed class NetworkTransform : NetworkComponent
     internal bool TryPlay(double now)
     {
         if (!_buffer.TryPlay(now, out var pose)) return false;
-        Apply(pose);
+        if (pose != _shown) Apply(pose);
         return true;
     }
 
     internal void Apply(in Pose pose)
     {
         _isApplying = true;
+        _shown = pose;
         var target = Target!;
         if (Space == PoseSpace.Local)
         {
@@ -217,17 +221,6 @@ public sealed class NetworkTransform : NetworkComponent
         if (IsSource) Read(); // Or it would not tell of its next move.
     }
 
-    protected override void WriteAll(MessageWriter writer) => Read().Write(writer);
-
-    protected override void ReadAll(ref MessageReader reader)
-    {
-        var pose = Pose.Read(ref reader);
-        if (reader.Failed) return;
-        _buffer.Clear(0);
-        KnownScale = pose.Scale;
-        Apply(pose);
-    }
-
     // Asking for the pose in the world is also what makes the transform tell of its next move.
     private Pose Read()
     {
@@ -238,26 +231,24 @@ public sealed class NetworkTransform : NetworkComponent
             : new Pose(position, rotation, target.LocalScale);
     }
 
-    private void Settle(in Pose pose, double now)
-    {
-        PackedPose.TryPack(pose, out _sentPacked);
-        (_sent, _movedAt, _isUnsettled) = (pose, now, false);
-    }
-
     private void Watch(Transform? target)
     {
         if (_watched != null) _watched.Moved -= NoteMove;
         _watched = target;
         if (target == null) return;
         target.Moved += NoteMove;
-        _sent = Read();
-        KnownScale = _sent.Scale;
-        PackedPose.TryPack(_sent, out _sentPacked);
+        var pose = Read();
+        KnownScale = pose.Scale;
+        _moves!.Settle(pose);
     }
 
     private void NoteMove(Transform _)
     {
-        if (_isApplying || IsStirred || !IsSource) return;
+        if (!_isApplying && !IsStirred && IsSource) Stir();
+    }
+
+    private void Stir()
+    {
         if (IsServer) ServerSession.Of(SceneObject.World).Poses.Stir(this);
         else ClientSession.Of(SceneObject.World).Poses.Stir(this);
     }

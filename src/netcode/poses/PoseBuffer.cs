@@ -7,12 +7,13 @@ namespace Kovra.Netcode;
 internal sealed class PoseBuffer
 {
     private const int Room = 16;
+    private const double UsualDelay = 0.1;
     private const double LongestDelay = 1;
 
     private readonly (double At, Pose Pose)[] _poses = new (double, Pose)[Room];
     private int _first;
-    private double _delay = 0.1;
-    private double _shown;
+    private double _delay = UsualDelay;
+    private double _shown = double.NegativeInfinity;
 
     public int Count { get; private set; }
 
@@ -53,12 +54,21 @@ internal sealed class PoseBuffer
         return true;
     }
 
-    /// <summary>Forgets all, and refuses what was taken before this moment.</summary>
-    public void Clear(double at)
+    /// <summary>Forgets the poses that have arrived. Older ones that are still under way do not count either.</summary>
+    public void Clear()
+    {
+        if (Count > 0) Clear(this[Count - 1].At);
+    }
+
+    /// <summary>The same, for all that was taken up to this moment.</summary>
+    public void Clear(double upTo)
     {
         Count = 0;
-        _shown = Math.Max(_shown, at);
+        _shown = Math.Max(_shown, upTo);
     }
+
+    /// <summary>For another object, or another server with a time of its own.</summary>
+    public void Reset() => (Count, _delay, _shown) = (0, UsualDelay, double.NegativeInfinity);
 
     private ref (double At, Pose Pose) this[int index] => ref _poses[(_first + index) % Room];
 

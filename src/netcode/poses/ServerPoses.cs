@@ -64,9 +64,9 @@ internal sealed class ServerPoses(ServerSession session, World world)
         while (poses.TryRead(ref reader, out var id, out var at, out var pose))
         {
             // Authority may have ended while the pose was under way.
-            if (!_byId.TryGetValue(id, out var transform) || transform.Mover != from || !transform.Accepts(isJump: false)) continue;
+            if (!_byId.TryGetValue(id, out var transform) || transform.Mover != from || !transform.Accepts(at, isJump: false)) continue;
             at = Stamp(transform, at);
-            PassOn(transform, pose, at);
+            PassOn(transform, pose);
             Show(transform, pose.Unpack(transform.KnownScale), at, isJump: false);
         }
     }
@@ -74,7 +74,7 @@ internal sealed class ServerPoses(ServerSession session, World world)
     public void ReadExact(NetworkConnection from, ref MessageReader reader)
     {
         var exact = ExactPose.Read(ref reader, _clock);
-        if (reader.Failed || !_byId.TryGetValue(exact.Id, out var transform) || transform.Mover != from || !transform.Accepts(exact.IsJump)) return;
+        if (reader.Failed || !_byId.TryGetValue(exact.Id, out var transform) || transform.Mover != from || !transform.Accepts(exact.At, exact.IsJump)) return;
         var at = Stamp(transform, exact.At);
         SendExact(transform, exact.Pose, at, exact.IsJump, except: from);
         Show(transform, exact.Pose, at, exact.IsJump);
@@ -84,7 +84,7 @@ internal sealed class ServerPoses(ServerSession session, World world)
     public void Send()
     {
         var now = _clock.Now;
-        SampleOwn(now);
+        LookAtOwn(now);
         if (_passedOn.Count > 0)
         {
             var entries = Collect(now);
@@ -94,42 +94,36 @@ internal sealed class ServerPoses(ServerSession session, World world)
         _tick++;
     }
 
-    private void SampleOwn(double now)
+    // A jump of an object in a client's hands is told as well: the client goes on from there.
+    private void LookAtOwn(double now)
     {
         for (var i = _stirred.Count - 1; i >= 0; i--)
         {
             var transform = _stirred[i];
-            var move = NetworkTransform.Move.None;
-            var pose = default(Pose);
             if (!transform.IsDestroyed && transform.IsServer)
             {
-                if (transform.Mover is { } mover) TellMover(transform, mover);
-                else move = transform.Sample(_clock, out pose);
+                if (transform.TakeJump(out var pose)) SendExact(transform, pose, Stamp(transform, now), isJump: true, except: null);
+                else if (transform.Mover == null && StillMoves(transform, now)) continue;
             }
-            if (move is NetworkTransform.Move.Waits or NetworkTransform.Move.Moved)
-            {
-                if (move == NetworkTransform.Move.Waits) continue;
-                var at = Stamp(transform, now);
-                if (transform.IsLight(pose, out var packed)) PassOn(transform, packed, at);
-                else SendExact(transform, pose, at, isJump: false, except: null);
-                continue;
-            }
-            if (move is NetworkTransform.Move.Rests or NetworkTransform.Move.Jumped)
-                SendExact(transform, pose, Stamp(transform, now), move == NetworkTransform.Move.Jumped, except: null);
             transform.IsStirred = false;
             _stirred[i] = _stirred[^1];
             _stirred.RemoveAt(_stirred.Count - 1);
         }
     }
 
-    // The server put an object elsewhere that is in a client's hands: everybody is told, and the client goes on from there.
-    private void TellMover(NetworkTransform transform, NetworkConnection mover)
+    private bool StillMoves(NetworkTransform transform, double now)
     {
-        if (!transform.TakeJump(out var pose)) return;
-        SendExact(transform, pose, Stamp(transform, _clock.Now), isJump: true, except: null);
+        var move = transform.Look(out var pose);
+        if (move is Move.Moved or Move.Rests)
+        {
+            var at = Stamp(transform, now);
+            if (move == Move.Moved && transform.IsLight(pose, out var packed)) PassOn(transform, packed);
+            else SendExact(transform, pose, at, isJump: false, except: null);
+        }
+        return move is Move.Moved or Move.Waits;
     }
 
-    private void PassOn(NetworkTransform transform, in PackedPose pose, double at)
+    private void PassOn(NetworkTransform transform, in PackedPose pose)
     {
         transform.Latest = pose;
         transform.LatestTick = _tick;

@@ -44,7 +44,7 @@ public static class NetworkServer
     public static void AddPlayer(NetworkConnection connection, SceneObject player)
     {
         if (!Expected()) return;
-        if (connection.Player != null) Log.Warning($"{connection} has a player already; {player} was not spawned.");
+        if (connection.Player != null || !connection.IsOpen) Log.Warning($"{connection} {(connection.IsOpen ? "has a player already" : "is closed")}; {player} was not spawned.");
         else if (Identity(player) is { } networked) Session.Objects.Spawn(networked, connection, asPlayer: true);
     }
 

@@ -1,3 +1,5 @@
+using Kovra.Engine;
+
 namespace Kovra.Netcode;
 
 /// <summary>
@@ -6,6 +8,9 @@ namespace Kovra.Netcode;
 /// </summary>
 internal sealed class Outbox(ServerSession session)
 {
+    // With its length before it, it has to fit into what the transport takes at once.
+    private const int LongestMessage = MessageLimits.LongestReliable - 8;
+
     private readonly MessageWriter _shared = new();
     private readonly List<Stretch> _stretches = [];
     private readonly MessageWriter _share = new();
@@ -19,6 +24,7 @@ internal sealed class Outbox(ServerSession session)
 
     public void Send(Audience to, ReadOnlySpan<byte> message, Channel channel, NetworkConnection? except = null)
     {
+        if (to.IsEmpty) return;
         if (channel == Channel.Reliable)
         {
             Frame(_shared, message);
@@ -41,6 +47,11 @@ internal sealed class Outbox(ServerSession session)
     /// <summary>Reliable messages stand one after the other, each with its length; an unreliable one travels alone.</summary>
     public static void Frame(MessageWriter packet, ReadOnlySpan<byte> message)
     {
+        if (message.Length > LongestMessage)
+        {
+            Log.Error($"A message of {message.Length} bytes was not sent: {LongestMessage} is the most. Send large things in parts, or as files.");
+            return;
+        }
         packet.WriteUInt((uint)message.Length);
         packet.WriteRaw(message);
     }

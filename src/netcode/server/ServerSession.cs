@@ -9,6 +9,9 @@ internal sealed class ServerSession : IDisposable
     private readonly List<IServerTransport> _transports = [];
     private readonly Dictionary<(IServerTransport, int), NetworkConnection> _byNumber = [];
     private readonly List<IDisposable> _undo = [];
+
+    // Messages of this frame may still mean those who had these places.
+    private readonly HashSet<int> _placesLeft = [];
     private int _lastConnection;
     private double _nextTick;
     private List<Action>? _requestsForNewScene;
@@ -53,7 +56,8 @@ internal sealed class ServerSession : IDisposable
     /// <summary>The scene that the server went to while it ran; empty before the first change.</summary>
     public string Scene { get; set; } = "";
 
-    public void Start(NetworkManager manager, IEnumerable<IServerTransport> transports)
+    /// <summary>False when the port cannot be had; nothing has begun then.</summary>
+    public bool TryStart(NetworkManager manager, IEnumerable<IServerTransport> transports)
     {
         Manager = manager;
         Scene = "";
@@ -65,10 +69,20 @@ internal sealed class ServerSession : IDisposable
             transport.Disconnected += (number, reason) => Guard(() => Forget(transport, number, reason));
             _transports.Add(transport);
         }
-        foreach (var transport in _transports) transport.Start(manager.Port, manager.MaxConnections);
+        try
+        {
+            foreach (var transport in _transports) transport.Start(manager.Port, manager.MaxConnections);
+        }
+        catch (IOException failure)
+        {
+            Stop();
+            manager.OnServerTransportException(null, failure);
+            return false;
+        }
         SetPace();
         _undo.Add(_world.On(FrameStep.Receive, Receive, order: -10));
         _undo.Add(_world.On(FrameStep.Send, Send, order: -10));
+        return true;
     }
 
     public void Stop()
@@ -135,10 +149,11 @@ internal sealed class ServerSession : IDisposable
 
     private void Receive()
     {
-        foreach (var transport in _transports)
+        // A message can stop the server.
+        for (var i = 0; i < _transports.Count; i++)
         {
-            try { transport.Receive(); }
-            catch (Exception failure) { Guard(() => Manager!.OnServerTransportException(null, failure)); }
+            try { _transports[i].Receive(); }
+            catch (Exception failure) { Guard(() => Manager?.OnServerTransportException(null, failure)); }
         }
     }
 
@@ -152,13 +167,14 @@ internal sealed class ServerSession : IDisposable
             Poses.Send();
         }
         Outbox.Flush();
+        _placesLeft.Clear();
         foreach (var transport in _transports) transport.Flush();
     }
 
     private void Open(IServerTransport transport, int number)
     {
         var place = 0;
-        while (Connections.Exists(other => other.Place == place)) place++;
+        while (_placesLeft.Contains(place) || Connections.Exists(other => other.Place == place)) place++;
         // The host's own client is number 0 and exists once.
         var connection = new NetworkConnection(this, transport, number, transport is LocalServerTransport { IsHost: true } ? 0 : ++_lastConnection, place);
         _byNumber.Add((transport, number), connection);
@@ -171,6 +187,7 @@ internal sealed class ServerSession : IDisposable
     {
         if (!_byNumber.Remove((transport, number), out var connection)) return;
         Connections.Remove(connection);
+        _placesLeft.Add(connection.Place);
         connection.IsOpen = false;
         Visibility.End(connection);
         try

@@ -68,7 +68,8 @@ internal sealed class SessionClock
 
     public double FromWire(uint time)
     {
-        var now = Now;
-        return now + (int)(time - ToWire(now)) / 1000.0;
+        // From whole milliseconds, so that one time gives one answer whenever it is read.
+        var now = Math.Floor(Now * 1000);
+        return (now + (int)(time - (uint)(long)now)) / 1000;
     }
 }

@@ -12,9 +12,16 @@ internal sealed class Audience
 
     private Audience(ulong[] places) => _places = places;
 
-    public static Audience Of(IEnumerable<NetworkConnection> connections) => connections.Aggregate(Nobody, static (all, next) => all.With(next));
+    public static Audience Of(List<NetworkConnection> connections)
+    {
+        var words = 0;
+        foreach (var connection in connections) words = Math.Max(words, (connection.Place >> 6) + 1);
+        var places = new ulong[words];
+        foreach (var connection in connections) places[connection.Place >> 6] |= 1UL << connection.Place;
+        return new Audience(places);
+    }
 
-    public bool IsEmpty => Array.TrueForAll(_places, static places => places == 0);
+    public bool IsEmpty => _places.AsSpan().IndexOfAnyExcept(0UL) < 0;
 
     public bool Contains(NetworkConnection connection)
     {
@@ -49,8 +56,8 @@ internal sealed class Audience
     public bool SameAs(Audience other)
     {
         if (ReferenceEquals(this, other)) return true;
-        for (var i = 0; i < Math.Max(_places.Length, other._places.Length); i++)
-            if (_places.ElementAtOrDefault(i) != other._places.ElementAtOrDefault(i)) return false;
-        return true;
+        var common = Math.Min(_places.Length, other._places.Length);
+        return _places.AsSpan(0, common).SequenceEqual(other._places.AsSpan(0, common))
+            && _places.AsSpan(common).IndexOfAnyExcept(0UL) < 0 && other._places.AsSpan(common).IndexOfAnyExcept(0UL) < 0;
     }
 }

@@ -32,13 +32,16 @@ internal sealed class Visibility(ServerSession session)
     {
         if (connection.IsReady || !connection.IsOpen) return;
         connection.IsReady = true;
-        Everyone = Everyone.With(connection);
+        // Many objects share one audience: each is worked out once.
+        var (former, next) = (Everyone, Everyone.With(connection));
+        Everyone = next;
         connection.Send(default(SpawnsBegin));
         foreach (var thing in session.Objects.Spawned.Values)
         {
             if (Rules is { } rules && thing.Owner != connection && !rules.CanObserve(thing, connection)) continue;
-            thing.Observers = thing.Observers.With(connection);
             session.Objects.Show(thing, connection);
+            if (thing.Observers != former) (former, next) = (thing.Observers, thing.Observers.With(connection));
+            thing.Observers = next;
         }
         connection.Send(default(SpawnsEnd));
     }
@@ -48,9 +51,8 @@ internal sealed class Visibility(ServerSession session)
     {
         if (!connection.IsReady) return;
         connection.IsReady = false;
-        Everyone = Everyone.Without(connection);
-        // Many objects share one audience: each is worked out once.
-        var (former, next) = (Audience.Nobody, Audience.Nobody);
+        var (former, next) = (Everyone, Everyone.Without(connection));
+        Everyone = next;
         foreach (var thing in session.Objects.Spawned.Values)
         {
             if (thing.Observers != former) (former, next) = (thing.Observers, thing.Observers.Without(connection));
@@ -66,9 +68,9 @@ internal sealed class Visibility(ServerSession session)
         var now = FindObservers(thing);
         if (now.SameAs(before)) return;
 
-        thing.Observers = now;
         var newcomers = now.Without(before);
         if (!newcomers.IsEmpty) session.Objects.Show(thing, newcomers);
+        thing.Observers = now;
         var leavers = before.Without(now);
         if (!leavers.IsEmpty) session.Objects.Hide(thing, leavers);
     }

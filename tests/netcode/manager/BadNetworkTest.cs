@@ -78,6 +78,26 @@ public sealed class BadNetworkTest
     }
 
     [Fact]
+    public void A_pose_that_was_overtaken_on_the_way_moves_nobody_back()
+    {
+        using var network = new TestNetwork { Weather = new LinkWeather(0, TimeSpan.FromMilliseconds(20), TimeSpan.FromMilliseconds(400)) };
+        using var room = new TestRoom(clients: 2, network: network);
+        room.Until(() => room.Clients.TrueForAll(static client => client.Player != null));
+        var mine = room.Clients[0].Player!.SceneObject.Find<Guest>()!;
+        for (var stop = 1; stop <= 20; stop++)
+        {
+            for (var step = 0; step < 5; step++)
+            {
+                mine.Transform.Position += Vector3.UnitX;
+                room.Frames();
+            }
+            room.Seconds(1.5f);
+            Assert.Equal(5 * stop, room.Server.Copy(mine)!.Transform.Position.X);
+            Assert.Equal(5 * stop, room.Clients[1].Copy(mine)!.Transform.Position.X);
+        }
+    }
+
+    [Fact]
     public void Whoever_loses_the_link_finds_the_room_again_and_nobody_sees_a_ghost()
     {
         using var network = new TestNetwork();
