@@ -77,7 +77,11 @@ public sealed class ClientTransport : IClientTransport
     {
         _lookUp = null;
         if (lookUp.IsCompletedSuccessfully) _handshake = new ClientHandshake(_port!, lookUp.Result.Select(address => new IPEndPoint(address, _serverPort)));
-        else Log.Warning($"The server's name has no address: {lookUp.Exception?.InnerException?.Message}");
+        else
+        {
+            Log.Warning($"The server's name has no address: {lookUp.Exception?.InnerException?.Message}");
+            _beganAt = double.NegativeInfinity; // Waiting longer would not help.
+        }
     }
 
     private void Read(Span<byte> packet, double now)
@@ -103,6 +107,7 @@ public sealed class ClientTransport : IClientTransport
             _link.Flush(Now, _train!);
             _link.SayFarewell(_train!);
         }
+        _link?.BeginClose(Now); // It may be in the middle of a packet with more messages.
         _heartbeat?.Dispose();
         _handshake?.Dispose();
         _link?.Dispose();

@@ -26,6 +26,25 @@ public sealed class ConnectionTest : IDisposable
     }
 
     [Fact]
+    public void After_the_end_nothing_more_is_heard_from_a_connection()
+    {
+        var server = Server();
+        var client = Client("mina");
+        client.Connect("127.0.0.1", 7777);
+        _network.Step(0.2);
+        _seen.Clear();
+        server.MessageReceived += (number, _, _) => server.Disconnect(number);
+        client.MessageReceived += (_, _) => client.Disconnect();
+        foreach (var channel in new[] { Channel.Reliable, Channel.Unreliable, Channel.Reliable, Channel.Unreliable })
+        {
+            server.Send(1, "notice"u8, channel);
+            client.Send("question"u8, channel);
+        }
+        _network.Step(0.2);
+        Assert.Equal(["mina got notice", "mina ClosedByUs", "1 sent question", "1 ClosedByUs"], _seen);
+    }
+
+    [Fact]
     public void Who_is_sent_away_still_learns_why()
     {
         _network.Weather = new LinkWeather(0.2, TimeSpan.FromMilliseconds(40));
