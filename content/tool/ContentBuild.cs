@@ -34,7 +34,7 @@ internal sealed class ContentBuild(Places places)
     private IReadOnlyList<string> Pack(Stamps stamps)
     {
         const string result = "served/bundles";
-        var stamp = Stamps.Of([.. places.Packs, Path.Combine(places.Sources, "resources"), Path.Combine(places.Sources, "tool", "packing")]);
+        var stamp = Stamps.Of([.. places.Packs, Path.Combine(places.Sources, "resources"), Path.Combine(places.Output, "resources"), Path.Combine(places.Sources, "tool", "packing")]);
         if (stamps.IsCurrent(result, stamp)) return [];
         var mistakes = new Packing(places).Run();
         if (mistakes.Count == 0) stamps.Keep(result, stamp);

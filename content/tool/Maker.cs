@@ -6,7 +6,10 @@ namespace Kovra.ContentTool;
 /// </summary>
 internal abstract class Maker
 {
-    /// <summary>The folder below .build/content that belongs to this maker alone, such as "packs/furniture" or "served/media".</summary>
+    /// <summary>
+    /// The folder below .build/content that belongs to this maker alone, such as "packs/furniture" for a bundle,
+    /// "served/media" for the content service or "resources/people" for what programs bring along.
+    /// </summary>
     public abstract string Folder { get; }
 
     /// <summary>

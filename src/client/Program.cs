@@ -1,4 +1,3 @@
-using Kovra.Client;
 using Kovra.Engine;
 
 return Launch.Run("client", world =>
@@ -10,5 +9,6 @@ return Launch.Run("client", world =>
         return;
     }
     Sound.Open();
-    WelcomeScene.Make();
+    ProgramStart.Prepare(world);
+    ProgramStart.Open(world, world.Settings.Scene);
 });

@@ -13,9 +13,11 @@ public sealed class TestWorld : IDisposable
     private readonly List<string> _expected = [];
     private readonly string _dataFolder = Path.Combine(Path.GetTempPath(), $"kovra-test-{Guid.NewGuid():N}");
 
-    public TestWorld()
+    /// <param name="settings">Changes the usual ones: <c>usual => usual with { Device = DeviceKind.Phone }</c>.</param>
+    public TestWorld(Func<LaunchSettings, LaunchSettings>? settings = null)
     {
-        World = new World(new LaunchSettings { DataFolder = _dataFolder });
+        var usual = new LaunchSettings { DataFolder = _dataFolder };
+        World = new World(settings?.Invoke(usual) ?? usual);
         Log.Written += Note;
     }
 

@@ -10,26 +10,26 @@ public interface IAssetSource
     Stream Open(string file);
 }
 
-/// <summary>The files of a folder and of all folders in it, as they were when the source was made.</summary>
+/// <summary>The files of some folders and of all folders in them, as they were when the source was made.</summary>
 public sealed class FolderSource : IAssetSource
 {
-    private readonly string _folder;
-    private readonly HashSet<string> _files;
+    private readonly string[] _folders;
+    private readonly Dictionary<string, string> _paths = [];
 
-    public FolderSource(string folder)
+    /// <summary>Of two files with one name, that of the earlier folder counts.</summary>
+    public FolderSource(params string[] folders)
     {
-        _folder = folder;
-        _files = !Directory.Exists(folder) ? [] : new DirectoryInfo(folder)
-            .EnumerateFiles("*", new EnumerationOptions { RecurseSubdirectories = true })
-            .Select(file => Path.GetRelativePath(folder, file.FullName).Replace('\\', '/'))
-            .ToHashSet();
+        _folders = folders;
+        foreach (var folder in folders.Where(Directory.Exists))
+            foreach (var file in new DirectoryInfo(folder).EnumerateFiles("*", new EnumerationOptions { RecurseSubdirectories = true }))
+                _paths.TryAdd(Path.GetRelativePath(folder, file.FullName).Replace('\\', '/'), file.FullName);
     }
 
-    public IReadOnlyCollection<string> Files => _files;
+    public IReadOnlyCollection<string> Files => _paths.Keys;
 
-    public Stream Open(string file) => _files.Contains(file)
-        ? File.OpenRead(Path.Combine(_folder, file))
-        : throw new FileNotFoundException($"\"{file}\" is not one of the files of {_folder}.");
+    public Stream Open(string file) => _paths.TryGetValue(file, out var path)
+        ? File.OpenRead(path)
+        : throw new FileNotFoundException($"\"{file}\" is not one of the files of {this}.");
 
-    public override string ToString() => _folder;
+    public override string ToString() => string.Join(" and ", _folders);
 }

@@ -24,8 +24,8 @@ public sealed class Resources : IDisposable
         _loads = new(Read, loaded => loaded.Resource is EngineObject { IsDestroyed: true });
     }
 
-    /// <summary>What the program brings along: the nearest folder "content/resources" at or above its own folder.</summary>
-    public static Resources Shipped => World.Current.Service(static _ => new Resources(new FolderSource(FindShippedFolder())));
+    /// <summary>What the program brings along.</summary>
+    public static Resources Shipped => World.Current.Service(static _ => new Resources(new FolderSource(ShippedContent.Folders("resources"))));
 
     /// <summary>
     /// The name is that of the file without its ending, with as many of its folders as it takes to be clear: "oak" or
@@ -108,11 +108,4 @@ public sealed class Resources : IDisposable
         select FileNameOf(path[..^ending.Length]);
 
     private static string FileNameOf(string path) => path[(path.LastIndexOf('/') + 1)..];
-
-    private static string FindShippedFolder()
-    {
-        for (var folder = AppContext.BaseDirectory; folder != null; folder = Path.GetDirectoryName(folder))
-            if (Path.Combine(folder, "content", "resources") is var candidate && Directory.Exists(candidate)) return candidate;
-        return Path.Combine(AppContext.BaseDirectory, "content", "resources");
-    }
 }

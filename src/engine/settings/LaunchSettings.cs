@@ -5,7 +5,7 @@ namespace Kovra.Engine;
 /// KOVRA_SETTINGS names, else it is the one written here. To add a setting, add a property with a name and a sentence,
 /// and its line to docs/launch-settings.md; a test compares the two.
 /// </summary>
-public sealed class LaunchSettings
+public sealed record LaunchSettings
 {
     // ---- this process ----
 
@@ -17,6 +17,9 @@ public sealed class LaunchSettings
 
     [Setting("KOVRA_PILOT", "Reads commands on standard input and answers on standard output; see pilot.md.")]
     public bool Pilot { get; init; }
+
+    [Setting("KOVRA_SCENE", "The shipped scene that the client begins with.")]
+    public string Scene { get; init; } = "Lobby_Windows";
 
     // ---- this device ----
 

@@ -12,4 +12,11 @@ public static class ProgramStart
         world.Scenes.Source = new DocumentScenes(Resources.Shipped);
         world.Scenes.AddStartHooks(typeof(ProgramStart).Assembly);
     }
+
+    /// <summary>Makes the first scene at once. A program that has none ends.</summary>
+    public static void Open(World world, string scene, Resources? resources = null)
+    {
+        if ((resources ?? Resources.Shipped).Load<SceneDocument>(scene) is { } document) world.Scenes.LoadNow(scene, document.Make);
+        else world.Pace.Quit(1);
+    }
 }

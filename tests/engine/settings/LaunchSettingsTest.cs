@@ -24,7 +24,7 @@ public sealed class LaunchSettingsTest
 
     [Theory]
     [InlineData("KOVRA_BAKEND", "http://x", "which does not exist. Did you mean \"KOVRA_BACKEND\"?")]
-    [InlineData("KOVRA_DEVICE", "toaster", "not one of Desktop, LinuxDesktop, Phone, Headset. It stays Desktop.")]
+    [InlineData("KOVRA_DEVICE", "toaster", "not one of Desktop, LinuxDesktop, Phone, Headset, Editor, Server. It stays Desktop.")]
     [InlineData("KOVRA_PILOT", "maybe", "not 1 or 0. It stays 0.")]
     [InlineData("KOVRA_NET_LOSS", "NaN", "not a number. It stays 0.")]
     [InlineData("KOVRA_WINDOW_SIZE", "0x50", "not a size such as 1280x720. It stays 1280x720.")]
