@@ -20,9 +20,14 @@ public sealed class InputState
     private readonly Buttons _mouse = new(MouseButtons);
     private readonly List<Touch> _touches = [];
     private readonly List<Touch> _touchesToCome = [];
+    private readonly List<Touch> _liftsToCome = [];
     private Vector2 _mouseToCome, _movementToCome, _wheelToCome;
     private string _textToCome = "";
     private string _compositionToCome = "";
+
+    public InputState() => Named = new NamedInput(this);
+
+    public NamedInput Named { get; }
 
     public bool IsHeld(Key key) => _keys.Held((int)key);
     public bool WentDown(Key key) => _keys.WentDown((int)key);
@@ -85,6 +90,12 @@ public sealed class InputState
             return;
         }
         var before = _touchesToCome[known];
+        // A tap that is shorter than a frame still begins in one frame and ends in the next.
+        if (before.Phase == TouchPhase.Began && phase is TouchPhase.Ended or TouchPhase.Canceled)
+        {
+            _liftsToCome.Add(new Touch(finger, position, default, phase));
+            return;
+        }
         // A finger that came and moved within one frame has begun; its movement is told in the next.
         if (before.Phase == TouchPhase.Began && phase == TouchPhase.Moved) phase = TouchPhase.Began;
         _touchesToCome[known] = new Touch(finger, position, before.Delta + position - before.Position, phase);
@@ -97,16 +108,18 @@ public sealed class InputState
         if (focused) return;
         _keys.ReleaseAll();
         _mouse.ReleaseAll();
+        foreach (var touch in _touchesToCome.ToArray()) FeedTouch(touch.FingerId, touch.Position, TouchPhase.Canceled);
     }
 
     /// <summary>Called by the loop once a frame, before anything asks.</summary>
-    public void BeginFrame()
+    public void BeginFrame(float seconds)
     {
         _keys.BeginFrame();
         _mouse.BeginFrame();
         (MousePosition, MouseMovement, Wheel, Text) = (_mouseToCome, _movementToCome, _wheelToCome, _textToCome);
         (_movementToCome, _wheelToCome, _textToCome) = (default, default, "");
         Composition = _compositionToCome;
+        Named.BeginFrame(seconds);
 
         _touches.Clear();
         _touches.AddRange(_touchesToCome);
@@ -116,6 +129,8 @@ public sealed class InputState
             if (touch.Phase is TouchPhase.Ended or TouchPhase.Canceled) _touchesToCome.RemoveAt(i);
             else _touchesToCome[i] = touch with { Delta = default, Phase = TouchPhase.Stationary };
         }
+        foreach (var lift in _liftsToCome) FeedTouch(lift.FingerId, lift.Position, lift.Phase);
+        _liftsToCome.Clear();
     }
 
     private sealed class Buttons(int count)
@@ -174,4 +189,12 @@ public static class Input
     public static Vector2 MouseMovement => State.MouseMovement;
     public static Vector2 Wheel => State.Wheel;
     public static IReadOnlyList<Touch> Touches => State.Touches;
+    public static bool HasFocus => State.HasFocus;
+
+    /// <summary>The names are those of <see cref="NamedInput"/>.</summary>
+    public static float Axis(string name) => State.Named.Axis(name);
+    public static float RawAxis(string name) => State.Named.RawAxis(name);
+    public static bool IsHeld(string button) => State.Named.IsHeld(button);
+    public static bool WentDown(string button) => State.Named.WentDown(button);
+    public static bool WentUp(string button) => State.Named.WentUp(button);
 }

@@ -89,7 +89,7 @@ public sealed class World : IDisposable
     {
         Enter();
         Clock.BeginFrame(seconds);
-        Input.BeginFrame();
+        Input.BeginFrame(seconds);
 
         _hooks[(int)FrameStep.Receive].Run();
         MainLoop.RunPosted();

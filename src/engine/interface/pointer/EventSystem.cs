@@ -37,6 +37,14 @@ public sealed class EventSystem : Behaviour
 
     public static EventSystem Ensure(World world) => Search.First<EventSystem>() ?? new SceneObject("EventSystem", world.Scenes.Persistent).Add<EventSystem>();
 
+    /// <summary>From now on this kind of pointer alone works the interface.</summary>
+    public void PointWith<T>() where T : PointerModule, new()
+    {
+        foreach (var component in SceneObject.Components.ToArray())
+            if (component is PointerModule and not T) component.DestroyNow();
+        SceneObject.FindOrAdd<T>();
+    }
+
     /// <summary>Whether the mouse, or one finger, is over a widget.</summary>
     public bool IsPointerOver(int pointerId = PointerEvent.Mouse) => _pointers.TryGetValue(pointerId, out var pointer) && pointer.IsOverInterface;
 

@@ -1,0 +1,69 @@
+using System.Numerics;
+using Kovra.Engine;
+
+namespace Kovra.Tests;
+
+public sealed class InputTest : IDisposable
+{
+    private readonly TestWorld _test = new();
+
+    public void Dispose() => _test.Dispose();
+
+    [Theory]
+    [InlineData(Key.W, "Vertical", 1)]
+    [InlineData(Key.Down, "Vertical", -1)]
+    [InlineData(Key.A, "Horizontal", -1)]
+    [InlineData(Key.Right, "Horizontal", 1)]
+    public void A_key_eases_its_axis_in_and_out(Key key, string axis, float full)
+    {
+        Input.State.FeedKey(key, true);
+        _test.Frames();
+        Assert.Equal(full, Input.RawAxis(axis));
+        Assert.InRange(Input.Axis(axis) / full, 0.01f, 0.5f);
+        _test.Seconds(0.3f);
+        Assert.Equal(full, Input.Axis(axis));
+
+        Input.State.FeedFocus(false);
+        _test.Seconds(0.3f);
+        Assert.Equal(0, Input.Axis(axis));
+    }
+
+    [Fact]
+    public void The_axes_of_the_mouse_tell_the_movement_of_one_frame()
+    {
+        Input.State.FeedMouse(default, new Vector2(30, -10));
+        Input.State.FeedMouse(default, new Vector2(20, 0));
+        Input.State.FeedWheel(new Vector2(0, 10));
+        _test.Frames();
+        Assert.Equal((5, -1, 1), (Input.Axis("Mouse X"), Input.Axis("Mouse Y"), Input.Axis("Mouse ScrollWheel")));
+        _test.Frames();
+        Assert.Equal(0, Input.Axis("Mouse X"));
+    }
+
+    [Fact]
+    public void A_tap_between_two_frames_begins_in_one_and_ends_in_the_next()
+    {
+        Input.State.FeedTouch(3, new Vector2(10, 10), TouchPhase.Began);
+        Input.State.FeedTouch(3, new Vector2(10, 10), TouchPhase.Ended);
+        _test.Frames();
+        Assert.Equal(TouchPhase.Began, Assert.Single(Input.Touches).Phase);
+        _test.Frames();
+        Assert.Equal(TouchPhase.Ended, Assert.Single(Input.Touches).Phase);
+        _test.Frames();
+        Assert.Empty(Input.Touches);
+    }
+
+    [Fact]
+    public void Fingers_keep_the_order_in_which_they_came_and_leave_with_the_focus()
+    {
+        foreach (var finger in new[] { 7, 2, 5 }) Input.State.FeedTouch(finger, default, TouchPhase.Began);
+        _test.Frames();
+        Input.State.FeedTouch(2, default, TouchPhase.Ended);
+        _test.Frames(2);
+        Assert.Equal([7, 5], Input.Touches.Select(touch => touch.FingerId));
+
+        Input.State.FeedFocus(false);
+        _test.Frames();
+        Assert.Equal([TouchPhase.Canceled, TouchPhase.Canceled], Input.Touches.Select(touch => touch.Phase));
+    }
+}
