@@ -1,6 +1,6 @@
 using Kovra.Engine;
 
-return Launch.Run("client", world =>
+return Launch.Run("client", SettingsReader.Read(), world =>
 {
     if (Window.Open(world, out var trouble) == null && trouble != "")
     {

@@ -119,11 +119,17 @@ public sealed class World : IDisposable
         Lifecycle.DestroyMarked();
     }
 
+    /// <summary>The program ends. All objects are still there, and are destroyed next.</summary>
+    public event Action? Quitting;
+
+    public bool IsQuitting => _disposed;
+
     public void Dispose()
     {
         if (_disposed) return;
         _disposed = true;
         Enter();
+        Quitting?.Invoke();
         Scenes.UnloadAll();
         foreach (var service in _services.Values.Reverse()) (service as IDisposable)?.Dispose();
         if (SynchronizationContext.Current == MainLoop) SynchronizationContext.SetSynchronizationContext(null);

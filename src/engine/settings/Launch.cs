@@ -10,9 +10,8 @@ public static class Launch
     /// Runs a world until it is asked to end, by itself, by the pilot or by the system. The program's name tells its
     /// data folder from those of others.
     /// </summary>
-    public static int Run(string program, Action<World> begin)
+    public static int Run(string program, LaunchSettings settings, Action<World> begin)
     {
-        var settings = SettingsReader.Read();
         var answers = settings.Pilot ? TakeStandardOutput() : null;
 
         using var world = new World(settings);

@@ -66,8 +66,11 @@ public sealed record LaunchSettings
     [Setting("KOVRA_CONTENT", "The service that rooms, people and media are loaded from.")]
     public string Content { get; init; } = "http://127.0.0.1:8100";
 
-    [Setting("KOVRA_ROOM", "The room that the room server opens.")]
+    [Setting("KOVRA_ROOM", "The room that the room server opens: its name, or its address in the catalog.")]
     public string Room { get; init; } = "Atrium";
+
+    /// <summary>What stands after the program's name on its command line.</summary>
+    public IReadOnlyList<string> Arguments { get; init; } = [];
 
     /// <summary>A headset is worn.</summary>
     public bool XrActive => Xr ?? Device == DeviceKind.Headset;

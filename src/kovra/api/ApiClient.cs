@@ -56,9 +56,10 @@ public sealed class ApiClient(string? token = null)
         return answer.Succeeded ? ReadAnswer<T>(endpoint, answer) : ApiErrors.Explain<T>(answer);
     }
 
-    private static ApiResponse<T> ReadAnswer<T>(string endpoint, HttpAnswer answer)
+    private ApiResponse<T> ReadAnswer<T>(string endpoint, HttpAnswer answer)
     {
-        Log.Info($"[API Success] {(HoldsNewToken(endpoint) ? "" : answer.Text)}");
+        // What the backend knows about a guest does not belong into the log of a room server.
+        Log.Info($"[API Success] {(HoldsNewToken(endpoint) || token != null ? "" : answer.Text)}");
         if (answer.Text == "") return ApiResponse<T>.Success(default, "Empty response", answer.Status);
         try { return ApiResponse<T>.Success(ApiEnvelope.Unwrap<T>(answer.Text), "Request successful", answer.Status, answer.Text); }
         catch (JsonException failure)

@@ -14,9 +14,9 @@ public static class ProgramStart
     }
 
     /// <summary>Makes the first scene at once. A program that has none ends.</summary>
-    public static void Open(World world, string scene, Resources? resources = null)
+    public static void Open(World world, string scene)
     {
-        if ((resources ?? Resources.Shipped).Load<SceneDocument>(scene) is { } document) world.Scenes.LoadNow(scene, document.Make);
+        if (Resources.Shipped.Load<SceneDocument>(scene) is { } document) world.Scenes.LoadNow(scene, document.Make);
         else world.Pace.Quit(1);
     }
 }

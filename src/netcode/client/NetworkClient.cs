@@ -5,6 +5,9 @@ namespace Kovra.Netcode;
 /// <summary>The client of the current world, for everybody who wants to know or do something there.</summary>
 public static class NetworkClient
 {
+    /// <summary>Not stopped since it was started, whatever became of its connection.</summary>
+    public static bool Started => World.Exists && Session.State != ClientState.Off;
+
     /// <summary>Connecting or connected.</summary>
     public static bool Active => World.Exists && Session.IsActive;
 

@@ -195,6 +195,13 @@ public class NetworkManager : Behaviour
     /// </summary>
     protected virtual void OnHandOver(NetworkManager running) { }
 
+    /// <summary>The program ends. The base step says goodbye while all objects are still there.</summary>
+    protected virtual void OnApplicationQuit()
+    {
+        StopClient();
+        StopServer();
+    }
+
     protected override void OnCreated()
     {
         if (singleton is { } running && running != this)
@@ -205,11 +212,13 @@ public class NetworkManager : Behaviour
         }
         singleton = this;
         SceneObject.World.Scenes.SceneLoaded += NoteScene;
+        SceneObject.World.Quitting += Quit;
     }
 
     protected override void OnDestroyed()
     {
         SceneObject.World.Scenes.SceneLoaded -= NoteScene;
+        SceneObject.World.Quitting -= Quit;
         if (singleton != this) return;
         StopClient();
         StopServer();
@@ -247,6 +256,8 @@ public class NetworkManager : Behaviour
         Tell(() => Authenticator?.OnStartClient());
         Tell(OnStartClient);
     }
+
+    private void Quit() => Tell(OnApplicationQuit);
 
     private void GetReady()
     {
