@@ -5,6 +5,10 @@ public sealed class AddressableSceneLoader : Behaviour
 {
     private static AddressableSceneLoader? _instance;
 
+    /// <summary>The rows that were clicked last; the loading panel shows their picture.</summary>
+    [NotInScenes] public RoomListItem? currentRoomItem;
+    [NotInScenes] public AssetBundleListItem? currentAssetBundleItem;
+
     /// <summary>None before the lobby has made it.</summary>
     public static AddressableSceneLoader? Instance => _instance.OrNone();
 

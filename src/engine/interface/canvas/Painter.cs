@@ -96,6 +96,14 @@ public sealed class Painter
         _paint.ColorFilter = null;
     }
 
+    /// <summary>Fills an area with as much of the middle of a picture as has its shape.</summary>
+    public void DrawCropped(Picture picture, Rect area, Color tint, float corners = 0)
+    {
+        if (area.Width <= 0 || area.Height <= 0) return;
+        var part = new Rect(0, 0, picture.Width, picture.Height).Fitting(area.Size);
+        Draw(picture, area, tint, corners, new PixelArea((int)part.X, (int)part.Y, Math.Max(1, (int)part.Width), Math.Max(1, (int)part.Height)));
+    }
+
     /// <summary>Draws a text with its upper left corner at a point.</summary>
     public void Draw(ShapedText text, Vector2 corner, TextMarks? marks = null)
     {

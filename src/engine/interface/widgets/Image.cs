@@ -11,7 +11,7 @@ public class Image : Graphic
     private Picture? _picture;
     private float _corners, _fill = 1, _lineWidth;
     private Vector4 _slices;
-    private bool _keepsAspect;
+    private bool _keepsAspect, _crops;
     private FillDirection _direction;
     private Color _lineColor = Theme.Line;
 
@@ -38,6 +38,9 @@ public class Image : Graphic
     /// <summary>Shows the whole picture undistorted, as large as it fits.</summary>
     public bool KeepsAspect { get => _keepsAspect; set => Show(ref _keepsAspect, value); }
 
+    /// <summary>Fills its whole rectangle with the middle of the picture, undistorted.</summary>
+    public bool Crops { get => _crops; set => Show(ref _crops, value); }
+
     /// <summary>The share that is shown, 0 to 1, for progress.</summary>
     public float FillAmount { get => _fill; set => Show(ref _fill, Math.Clamp(value, 0, 1)); }
     public FillDirection FillDirection { get => _direction; set => Show(ref _direction, value); }
@@ -61,6 +64,7 @@ public class Image : Graphic
 
         if (Picture is not { } picture) painter.Fill(area, _color, _corners);
         else if (_slices != default) DrawSliced(painter, picture, area);
+        else if (_crops) painter.DrawCropped(picture, area, _color, _corners);
         else painter.Draw(picture, _keepsAspect ? area.Fitting(new Vector2(picture.Width, picture.Height)) : area, _color, _corners);
         if (_lineWidth > 0) painter.Outline(area, _lineColor, _lineWidth, _corners);
 

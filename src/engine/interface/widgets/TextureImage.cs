@@ -11,7 +11,7 @@ public sealed class TextureImage : Graphic
     private Texture? _texture;
     private Color _color = Color.White;
     private float _corners;
-    private bool _keepsAspect;
+    private bool _keepsAspect, _crops;
 
     public Texture? Texture
     {
@@ -30,6 +30,9 @@ public sealed class TextureImage : Graphic
     /// <summary>Shows the whole texture undistorted, as large as it fits.</summary>
     public bool KeepsAspect { get => _keepsAspect; set => Show(ref _keepsAspect, value); }
 
+    /// <summary>Fills its whole rectangle with the middle of a picture, undistorted. Other textures are stretched.</summary>
+    public bool Crops { get => _crops; set => Show(ref _crops, value); }
+
     /// <summary>The part of its rectangle that the texture takes.</summary>
     [NotInScenes] public Rect ShownArea => _keepsAspect && Texture is { Width: > 0, Height: > 0 } texture ? Rect.Rect.Fitting(new Vector2(texture.Width, texture.Height)) : Rect.Rect;
 
@@ -40,7 +43,8 @@ public sealed class TextureImage : Graphic
 
     protected internal override void Draw(Painter painter)
     {
-        if (Texture is Picture picture) painter.Draw(picture, ShownArea, _color, _corners);
+        if (_crops && Texture is Picture cropped) painter.DrawCropped(cropped, Rect.Rect, _color, _corners);
+        else if (Texture is Picture picture) painter.Draw(picture, ShownArea, _color, _corners);
         else if (ShowsBehind) painter.Hole(ShownArea, _color.A, _corners);
         else painter.Fill(Rect.Rect, _color * Theme.Raised, _corners);
     }
