@@ -55,6 +55,9 @@ public class ContentOperation : IProgress<float>
 
     void IProgress<float>.Report(float value) => _progress = value;
 
+    /// <summary>For one step of the work, which counts from 0 to 1 by itself.</summary>
+    internal IProgress<float> Between(float from, float to) => new Step(this, from, to);
+
     internal void Succeed() => End(ContentStatus.Succeeded);
 
     internal void Fail(Exception failure)
@@ -82,6 +85,11 @@ public class ContentOperation : IProgress<float>
         var undo = Undo;
         Undo = null;
         undo?.Invoke();
+    }
+
+    private sealed class Step(IProgress<float> whole, float from, float to) : IProgress<float>
+    {
+        public void Report(float value) => whole.Report(float.Lerp(from, to, value));
     }
 }
 

@@ -15,12 +15,16 @@ public sealed class RemoteContent : IDisposable
     private RemoteContent(World world)
     {
         _world = world;
-        Caches = new BundleCaches(Path.Combine(world.Data.Path, "bundles"));
+        RuntimePath = world.Data.Path;
+        Caches = new BundleCaches(Path.Combine(RuntimePath, "bundles"));
         _store = new BundleStore(Caches, Send);
         _open = new OpenContent(_store, Resources.Shipped);
     }
 
     public static RemoteContent Current => World.Current.Service(static world => new RemoteContent(world));
+
+    /// <summary>The folder below which all is kept that was fetched.</summary>
+    public string RuntimePath { get; }
 
     public BundleCaches Caches { get; }
 
@@ -70,30 +74,12 @@ public sealed class RemoteContent : IDisposable
     public ContentOperation Download(ContentLocation location) => Begin<bool>(operation => Download(BundlesOf([location]), operation));
 
     /// <summary>
-    /// Fetches what is missing and loads the scene in the background. Releasing the operation unloads the scene; when that
-    /// goes on another way, the operation is released with it.
+    /// Fetches what is missing and loads the scene in the background. Releasing the operation unloads the scene, or keeps it
+    /// from coming; when the scene goes on another way, the operation is released with it.
     /// </summary>
-    public ContentOperation<Scene> LoadScene(string address, SceneLoadMode mode = SceneLoadMode.ReplaceAll) => Begin<Scene>(async operation =>
-    {
-        var (file, bundles) = Find(address);
-        var content = await _open.Open(bundles, operation, operation.Cancellation);
-        var documents = new DocumentScenes(content.Resources);
-        var load = _world.Scenes.BeginLoad(file[(file.LastIndexOf('/') + 1)..], (_, _, _) => documents.Prepare(file, operation, operation.Cancellation), mode);
-        Scene? scene = null;
-        try { scene = await load.Done; }
-        finally
-        {
-            if (scene == null) content.Dispose();
-        }
-        if (scene == null) throw new OperationCanceledException("Another scene was wanted meanwhile.");
-        scene.WhenUnloaded(() =>
-        {
-            content.Dispose();
-            operation.Release();
-        });
-        operation.Undo = () => _world.Scenes.Unload(scene);
-        return scene;
-    });
+    /// <param name="activate">False leaves its top objects switched off.</param>
+    public ContentOperation<Scene> LoadScene(string address, SceneLoadMode mode = SceneLoadMode.ReplaceAll, bool activate = true) =>
+        Begin<Scene>(operation => LoadScene(address, mode, activate, operation));
 
     /// <summary>Makes an object from the template or model at an address. Releasing the operation destroys it.</summary>
     public ContentOperation<SceneObject> Instantiate(string address, Transform? parent = null) => Begin<SceneObject>(async operation =>
@@ -152,6 +138,44 @@ public sealed class RemoteContent : IDisposable
         operation.Undo = _store.Hold(bundles).Dispose;
         await Task.Run(() => _store.Fetch(bundles, operation, operation.Cancellation));
         return true;
+    }
+
+    private async Task<Scene> LoadScene(string address, SceneLoadMode mode, bool activate, ContentOperation operation)
+    {
+        var (file, bundles) = Find(address);
+        OpenContent.Lease? content = null;
+        // Begun before anything is fetched: a scene that is asked for meanwhile is the later wish, and wins.
+        var load = _world.Scenes.BeginLoad(file[(file.LastIndexOf('/') + 1)..], Prepare, mode);
+        using var cancelling = operation.Cancellation.Register(load.Cancel);
+        try
+        {
+            var scene = await load.Done ?? throw new OperationCanceledException("Another scene was wanted meanwhile.");
+            operation.Undo = () => _world.Scenes.Unload(scene);
+            scene.WhenUnloaded(() =>
+            {
+                content!.Dispose();
+                operation.Undo = null;
+                operation.Release();
+            });
+            return scene;
+        }
+        catch
+        {
+            content?.Dispose();
+            throw;
+        }
+
+        async Task<Action<Scene>> Prepare(string name, IProgress<float> _, CancellationToken cancellation)
+        {
+            content = await _open.Open(bundles, operation.Between(0, 0.2f), cancellation);
+            var make = await new DocumentScenes(content.Resources).Prepare(file, operation.Between(0.2f, 1), cancellation);
+            return activate ? make : make + SwitchOff;
+        }
+
+        static void SwitchOff(Scene scene)
+        {
+            foreach (var root in scene.Roots) root.ActiveSelf = false;
+        }
     }
 
     private async Task<(T Asset, IDisposable Content)> Load<T>(string address, ContentOperation operation) where T : class

@@ -1,4 +1,7 @@
 using System.Net;
+using System.Net.Security;
+using System.Runtime.CompilerServices;
+using System.Security.Authentication;
 
 namespace Kovra.Engine;
 
@@ -11,21 +14,35 @@ namespace Kovra.Engine;
 /// </remarks>
 public static class Http
 {
-    // Redirects are followed by HttpTransfer, which knows what must not travel to another host.
-    internal static HttpClient Client { get; } = new(new SocketsHttpHandler
-    {
-        AllowAutoRedirect = false,
-        UseCookies = false,
-        Proxy = new ProxyForOthers(),
-        ConnectTimeout = TimeSpan.FromSeconds(30),
-        PooledConnectionLifetime = TimeSpan.FromMinutes(5), // A service may move to another machine.
-    })
-    { Timeout = Timeout.InfiniteTimeSpan };
+    private static readonly HttpClient Usual = NewClient(null);
+
+    // A certificate is tested when a connection opens, so requests with different handlers must not share connections.
+    private static readonly ConditionalWeakTable<ICertificateHandler, HttpClient> ByHandler = [];
 
     public static HttpTransfer Get(string address, CancellationToken cancellation = default) => Send(new HttpRequest("GET", address), cancellation);
 
     /// <summary>Begins at once. Await the transfer, or ask it in every frame.</summary>
     public static HttpTransfer Send(HttpRequest request, CancellationToken cancellation = default) => new(request, cancellation);
+
+    internal static HttpClient ClientFor(ICertificateHandler? handler) => handler == null ? Usual : ByHandler.GetValue(handler, NewClient);
+
+    private static HttpClient NewClient(ICertificateHandler? handler)
+    {
+        var sockets = new SocketsHttpHandler
+        {
+            AllowAutoRedirect = false, // HttpTransfer follows them: it knows what must not travel to another host.
+            UseCookies = false,
+            Proxy = new ProxyForOthers(),
+            ConnectTimeout = TimeSpan.FromSeconds(30),
+            PooledConnectionLifetime = TimeSpan.FromMinutes(5), // A service may move to another machine.
+        };
+        if (handler != null)
+            sockets.SslOptions.RemoteCertificateValidationCallback = (_, certificate, _, findings) =>
+                handler.ValidateCertificate(certificate, findings) && findings == SslPolicyErrors.None
+                    ? true
+                    : throw new AuthenticationException($"The certificate of the service is not trusted ({findings}).");
+        return new HttpClient(sockets) { Timeout = Timeout.InfiniteTimeSpan };
+    }
 
     /// <summary>What goes to this machine goes there directly: on the way to a proxy, plain text could be read.</summary>
     private sealed class ProxyForOthers : IWebProxy

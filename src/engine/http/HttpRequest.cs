@@ -12,6 +12,8 @@ public sealed class HttpRequest(string method, string address)
 
     public HttpBody? Body { get; init; }
 
+    public ICertificateHandler? CertificateHandler { get; set; }
+
     /// <summary>For the whole transfer. Null for one that may take as long as it likes.</summary>
     public TimeSpan? TimeLimit { get; init; } = TimeSpan.FromSeconds(30);
 

@@ -80,7 +80,8 @@ public sealed class HttpTransfer
                 message.Content = new ByteArrayContent(body.Bytes);
                 message.Content.Headers.Add("Content-Type", body.ContentType);
             }
-            var response = await Http.Client.SendAsync(message, HttpCompletionOption.ResponseHeadersRead, cancellation).ConfigureAwait(false);
+            var client = Http.ClientFor(_request.CertificateHandler);
+            var response = await client.SendAsync(message, HttpCompletionOption.ResponseHeadersRead, cancellation).ConfigureAwait(false);
             if (response.StatusCode is not (HttpStatusCode.Moved or HttpStatusCode.Found or HttpStatusCode.SeeOther or HttpStatusCode.TemporaryRedirect or HttpStatusCode.PermanentRedirect)
                 || response.Headers.Location is not { } location) return response;
 
