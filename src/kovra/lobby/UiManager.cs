@@ -1,83 +1,82 @@
-using Kovra.API;
-using Kovra.API.Models;
 using Kovra.Engine;
 
-/// <summary>The panels of the lobby and their fields. What happens when a button is pressed is up to others.</summary>
-public sealed class UiManager : Behaviour
+/// <summary>
+/// The panels of the lobby, of which one is shown at a time. What belongs to a single panel is in the part of this class
+/// that lies in the folder of its subject.
+/// </summary>
+public sealed partial class UiManager : Behaviour
 {
     private static UiManager? _instance;
 
-    public List<SceneObject> panels = [];
+    public List<SceneObject?> panels = [];
+    public Label? txtAppVersion;
 
-    /// <summary>Over all that signs in, up or verifies; locked while a request is under way.</summary>
-    public OpacityGroup? authCanvasGroup;
-
-    public TextField? inputLoginIdentifier;
-    public TextField? inputLoginPassword;
-    public TextField? inputRegisterIdentifier;
-    public TextField? inputRegisterFirstName;
-    public TextField? inputRegisterLastName;
-    public TextField? inputRegisterPassword;
-    public TextField? inputRegisterConfirmPassword;
-    public TextField? inputSmsVerificationCode;
-
-    public string smsVerificationPanelName = "Verification_Panel";
-    public string avatarPanelName = "AvatartSelection_Panel";
-    public string meetingCodePanelName = "JoinMeeting_Panel";
+    /// <summary>Looked up by name where the scene leaves them out.</summary>
+    public SceneObject? backButton, settingsButton, exitButton;
 
     /// <summary>None outside the lobby.</summary>
     public static UiManager? Instance => _instance.OrNone();
 
-    /// <summary>The spaces to choose from.</summary>
-    [NotInScenes] public UserSpacesCatalog? Spaces { get; private set; }
+    /// <summary>The first of this name in the active scene, depth first, shown or not.</summary>
+    public static SceneObject? FindLobbyUiObject(string objectName) =>
+        World.Current.Scenes.Active.Roots.SelectMany(TreeOf).FirstOrDefault(thing => thing.Name == objectName);
+
+    /// <summary>Wiring a button again leaves it with one copy of the handler.</summary>
+    public static void WirePanelButton(string panelName, string buttonName, Action? handler)
+    {
+        if (handler == null) return;
+        var button = FindLobbyUiObject(panelName)?.FindAllInChildren<Button>(alsoInactive: true).Find(one => one.Name == buttonName);
+        button?.Clicked.RemoveListener(handler);
+        button?.Clicked.AddListener(handler);
+    }
 
     public void ShowPanel(string panelName)
     {
-        foreach (var panel in panels) panel.ActiveSelf = panel.Name == panelName;
+        if (panels.Count == 0)
+        {
+            Log.Warning($"[UiManager] Cannot show '{panelName}' — panels list is empty.");
+            return;
+        }
+        foreach (var panel in panels) panel?.ActiveSelf = false;
+        if (FindPanel(panelName) is { } wanted) wanted.ActiveSelf = true;
+        else Log.Warning($"Panel with name '{panelName}' not found.");
     }
 
-    public void ResetLoginInputFields() => Empty(inputLoginIdentifier, inputLoginPassword);
+    public void RefreshAppVersionText() => txtAppVersion?.Text = $"v{ProgramStart.Version}";
 
-    public void ResetRegisterInputFields() =>
-        Empty(inputRegisterIdentifier, inputRegisterFirstName, inputRegisterLastName, inputRegisterPassword, inputRegisterConfirmPassword);
+    public void RegisterNavigationButtons() => NavigationManager.Instance?.RegisterNavigationButtons(
+        backButton.OrNone() ?? FindLobbyUiObject("Back_Button"),
+        settingsButton.OrNone() ?? FindLobbyUiObject("Settings"),
+        exitButton.OrNone() ?? FindLobbyUiObject("Exit"));
 
-    /// <summary>The code, or the key of a text that says what is wrong with it.</summary>
-    public bool TryGetCompleteSmsCode(out string? code, out string? errorKey)
-    {
-        code = inputSmsVerificationCode?.Text.Trim();
-        errorKey = AuthValidator.ValidateSmsCode(code);
-        return errorKey == null;
-    }
+    public void OnBackButtonClicked() => NavigationManager.Instance?.GoBack();
 
-    public void ClearSmsVerificationInput() => Empty(inputSmsVerificationCode);
-
-    /// <summary>Shows where to enter the code, and has one sent.</summary>
-    public async Task OpenSmsVerificationPanelAsync(CancellationToken ct = default)
-    {
-        ClearSmsVerificationInput();
-        NavigationManager.Instance?.ClearStack();
-        NavigationManager.Instance?.NavigateTo(smsVerificationPanelName, false);
-        var (success, message) = await KovraApiManager.Instance.SendSmsVerificationAsync(ct);
-        if (ct.IsCancellationRequested) return;
-        if (!success) Log.Warning($"[UiManager] sendSmsVerification failed: {message}");
-        NotificationManager.Instance?.ShowNotification(LocalizationManager.Get(success ? "SmsVerificationSent" : message));
-    }
-
-    /// <summary>The first choice of an avatar, from which there is no way back.</summary>
-    public Task OpenAvatarPanelForOnboardingAsync()
-    {
-        NavigationManager.Instance?.NavigateTo(avatarPanelName, false);
-        return Task.CompletedTask;
-    }
-
-    public void OpenMeetingCodePanel() => NavigationManager.Instance?.NavigateTo(meetingCodePanelName, true);
-
-    public void LoadRoomButtons(UserSpacesCatalog catalog) => Spaces = catalog;
+    public void OnDashboardToSettingsClicked() => NavigationManager.Instance?.NavigateTo(NavigationManager.SettingsPanel, true);
 
     protected override void OnCreated() => SceneSingleton.Register(ref _instance, this);
 
-    private static void Empty(params ReadOnlySpan<TextField?> fields)
+    protected override void OnStarted()
     {
-        foreach (var field in fields) field?.Text = "";
+        RefreshAppVersionText();
+        RegisterNavigationButtons();
+        NoteFirstPanel();
+        ResolveSmsVerificationInput();
+        WireSmsVerificationButtons();
+        WirePanelButton("JoinMeeting_Panel", "Button_CreateMeeting", OpenCreateMeetingPanel);
+        selectAvatarButton?.Interactable = false;
     }
+
+    protected override void Tick() => HandleAuthTabNavigation();
+
+    /// <summary>Nobody navigates to the panel that the scene begins with; unnoted, there would be no way back to it from the settings.</summary>
+    private void NoteFirstPanel()
+    {
+        if (NavigationManager.Instance is { CurrentPanel: null } navigation && panels.Find(panel => panel is { ActiveSelf: true }) is { } first)
+            navigation.SetCurrentPanel(first.Name);
+    }
+
+    private SceneObject? FindPanel(string panelName) => panels.Find(panel => panel?.Name == panelName);
+
+    private static IEnumerable<SceneObject> TreeOf(SceneObject thing) =>
+        thing.Transform.Children.SelectMany(child => TreeOf(child.SceneObject)).Prepend(thing);
 }

@@ -137,6 +137,15 @@ public sealed class Painter
         _canvas.ClipPath(wedge, SKClipOperation.Intersect, true);
     }
 
+    /// <summary>Swaps left and right of an area in what is drawn next, until <see cref="EndFlip"/>.</summary>
+    public void BeginFlip(Rect area)
+    {
+        _canvas.Save();
+        _canvas.Scale(-1, 1, area.Center.X, 0);
+    }
+
+    public void EndFlip() => _canvas.Restore();
+
     public void EndClip() => _canvas.Restore();
 
     internal void Dispose() => _paint.Dispose();

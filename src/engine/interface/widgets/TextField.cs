@@ -108,7 +108,8 @@ public sealed class TextField : Control, IDraggable
             _composition = input.Composition;
             ShowCaret();
         }
-        if (input.Text.Length > 0) Insert(input.Text, mayExceedLimit: false);
+        // Several letters in one frame come from quick fingers or from a keyboard that fills in a code: as good as pasted.
+        if (input.Text.Length > 0) Insert(input.Text, mayExceedLimit: input.Text.Length > 1);
     }
 
     protected internal override bool PressKey(Key key, InputState input)

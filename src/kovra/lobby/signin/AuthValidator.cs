@@ -5,10 +5,10 @@ using System.Text.RegularExpressions;
 /// </summary>
 public static partial class AuthValidator
 {
-    private const int PhoneNumberLength = 11;
-    private const int ShortestEmail = 6, LongestEmail = 254;
-    private const int ShortestPassword = 8, LongestPassword = 64;
-    private const int SmsCodeLength = 5;
+    public const int PhoneNumberLength = 11;
+    public const int MinEmailLength = 6, MaxEmailLength = 254;
+    public const int MinPasswordLength = 8, MaxPasswordLength = 64;
+    public const int SmsCodeLength = 5;
 
     /// <summary>Anything that looks like an attempt at a phone number counts as one, digits of any script included.</summary>
     public static bool IsPhoneIdentifier(string? identifier) =>
@@ -20,7 +20,7 @@ public static partial class AuthValidator
         if (string.IsNullOrWhiteSpace(identifier)) return "RequireIdentifier";
         if (IsPhoneIdentifier(identifier)) return ValidatePhoneNumber(identifier);
         if (!EmailRegex().IsMatch(identifier)) return "WrongEmailFormat";
-        return identifier.Length < ShortestEmail ? "ShortEmail" : identifier.Length > LongestEmail ? "LongEmail" : null;
+        return identifier.Length < MinEmailLength ? "ShortEmail" : identifier.Length > MaxEmailLength ? "LongEmail" : null;
     }
 
     public static string? ValidatePhoneNumber(string? phoneNumber)
@@ -34,7 +34,7 @@ public static partial class AuthValidator
     public static string? ValidatePassword(string? password)
     {
         if (string.IsNullOrWhiteSpace(password)) return "RequirePassword";
-        return password.Length < ShortestPassword ? "ShortPassword" : password.Length > LongestPassword ? "LongPassword" : null;
+        return password.Length < MinPasswordLength ? "ShortPassword" : password.Length > MaxPasswordLength ? "LongPassword" : null;
     }
 
     public static string? ValidateConfirmPassword(string? password, string? confirmPassword)

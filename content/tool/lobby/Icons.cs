@@ -1,0 +1,55 @@
+using SkiaSharp;
+
+namespace Kovra.ContentTool;
+
+/// <summary>Line drawings on a grid of 24, in white, so that a widget can give them its colour.</summary>
+internal static class Icons
+{
+    public const int Pixels = 96;
+
+    private const string Eye = "M2.5 12 Q12 -0.5 21.5 12 Q12 24.5 2.5 12 Z";
+
+    private static readonly Dictionary<string, string> Lines = new()
+    {
+        ["back"] = "M19 12 H5.5 M11 6.5 L5.5 12 L11 17.5",
+        ["forward"] = "M5 12 H18.5 M13 6.5 L18.5 12 L13 17.5",
+        ["previous"] = "M14 7.5 L9.5 12 L14 16.5",
+        ["next"] = "M10 7.5 L14.5 12 L10 16.5",
+        ["add"] = "M12 5.5 V18.5 M5.5 12 H18.5",
+        ["check"] = "M5.5 12.5 L10 17 L18.5 7.5",
+        ["delete"] = "M5 7.5 H19 M9.5 7.5 V4.5 H14.5 V7.5 M7 7.5 L8 19.5 H16 L17 7.5 M12 11 V16",
+        ["lock"] = $"{Box(5.5f, 10.5f, 13, 9.5f)} M8.5 10.5 V8 A3.5 3.5 0 0 1 15.5 8 V10.5 M12 14.5 V16",
+        ["settings"] = $"M4 8 H6.5 M11.5 8 H20 {Ring(9, 8, 2.5f)} M4 16 H12.5 M17.5 16 H20 {Ring(15, 16, 2.5f)}",
+        ["power"] = "M12 4 V11.5 M7.2 7 A7.3 7.3 0 1 0 16.8 7",
+        ["logout"] = "M11 4.5 H5 V19.5 H11 M10 12 H20 M16.5 8.5 L20 12 L16.5 15.5",
+        ["eye-open"] = $"{Eye} {Ring(12, 12, 2.6f)}",
+        ["eye-closed"] = "M3.5 9.5 Q12 19.5 20.5 9.5 M12 14.7 V17.7 M7.3 13.3 L5.6 15.8 M16.7 13.3 L18.4 15.8",
+        ["person"] = $"{Ring(12, 8, 3.5f)} M5 20 Q5 14.5 12 14.5 Q19 14.5 19 20",
+        ["people"] = $"{Ring(9, 8.5f, 3)} M3 19 Q3 14.5 9 14.5 Q15 14.5 15 19 M15.5 5.7 A3 3 0 0 1 15.5 11.3 M18 14.8 Q21 15.8 21 19",
+        ["space"] = "M3.5 20 H20.5 M6 20 V10 A6 6 0 0 1 18 10 V20 M10 20 V14 A2 2 0 0 1 14 14 V20",
+        ["calendar"] = $"{Box(4, 6, 16, 14)} M4 10.5 H20 M8.5 4 V7 M15.5 4 V7",
+        ["message"] = "M6 5 H18 Q20 5 20 7 V14 Q20 16 18 16 H12 L8 19.5 V16 H6 Q4 16 4 14 V7 Q4 5 6 5 Z M8.5 10.5 H15.5",
+        ["display"] = $"{Box(3.5f, 5, 17, 11)} M12 16 V19.5 M8.5 19.5 H15.5",
+        ["sound"] = "M4 9.5 H7.5 L12 5.5 V18.5 L7.5 14.5 H4 Z M15.3 9.5 Q17 12 15.3 14.5 M18 7 Q22 12 18 17",
+        ["globe"] = $"{Ring(12, 12, 8.5f)} M3.5 12 H20.5 M12 3.5 Q4.5 12 12 20.5 Q19.5 12 12 3.5",
+        ["info"] = $"{Ring(12, 12, 8.5f)} M12 11.5 V16 M12 8 V8.1",
+        ["download"] = "M12 4.5 V15 M7.5 10.5 L12 15 L16.5 10.5 M5 19.5 H19",
+    };
+
+    public static IEnumerable<string> Names => Lines.Keys;
+
+    public static void Draw(SKCanvas canvas, string name)
+    {
+        using var path = SKPath.ParseSvgPathData(Lines[name]);
+        using var pen = new SKPaint { Color = SKColors.White, IsAntialias = true, IsStroke = true, StrokeWidth = 1.8f };
+        (pen.StrokeCap, pen.StrokeJoin) = (SKStrokeCap.Round, SKStrokeJoin.Round);
+        canvas.Scale(Pixels / 24f);
+        canvas.DrawPath(path, pen);
+    }
+
+    private static string Ring(float x, float y, float radius) =>
+        FormattableString.Invariant($"M{x - radius} {y} a{radius} {radius} 0 1 0 {2 * radius} 0 a{radius} {radius} 0 1 0 {-2 * radius} 0");
+
+    private static string Box(float x, float y, float width, float height) => FormattableString.Invariant(
+        $"M{x + 2} {y} h{width - 4} q2 0 2 2 v{height - 4} q0 2 -2 2 h{4 - width} q-2 0 -2 -2 v{4 - height} q0 -2 2 -2 Z");
+}
