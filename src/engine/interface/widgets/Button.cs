@@ -22,7 +22,7 @@ public sealed class Button : Control, IClickable
     private Picture? _icon;
     private ButtonLook _look;
     private TextAlign _align = TextAlign.Center;
-    private bool _isBold = true;
+    private bool _isBold = true, _flipsIcon;
     private float _size = Theme.BodyText, _corners = Theme.ControlCorners;
     private Color _normalColor = Color.Clear, _textColor = Color.Clear;
 
@@ -41,6 +41,9 @@ public sealed class Button : Control, IClickable
     }
 
     public Picture? Icon { get => _icon.OrNone(); set => Show(ref _icon, value); }
+
+    /// <summary>Turns the icon round on a canvas that reads from right to left, as an arrow needs it.</summary>
+    public bool FlipsIcon { get => _flipsIcon; set => Show(ref _flipsIcon, value); }
     public ButtonLook Look { get => _look; set => Show(ref _look, value); }
     public float TextSize { get => _size; set { Show(ref _size, value); MarkSizeChanged(); } }
     public bool IsBold { get => _isBold; set { Show(ref _isBold, value); MarkSizeChanged(); } }
@@ -113,7 +116,11 @@ public sealed class Button : Control, IClickable
         var text = _text.Length == 0 ? 0 : Math.Min(new ShapedText(_text, TextStyle).Size.X + 1, area.Width - side - gap);
         var start = area.Center.X - (side + gap + text) / 2;
         var iconFirst = !Rect.IsMirrored;
-        painter.Draw(icon, new Rect(iconFirst ? start : start + text + gap, area.Center.Y - side / 2, side, side), color);
+        var iconArea = new Rect(iconFirst ? start : start + text + gap, area.Center.Y - side / 2, side, side);
+        var flipped = _flipsIcon && Rect.IsMirrored;
+        if (flipped) painter.BeginFlip(iconArea);
+        painter.Draw(icon, iconArea, color);
+        if (flipped) painter.EndFlip();
         DrawLine(painter, _text, area with { X = iconFirst ? start + side + gap : start, Width = text }, TextStyle with { Color = color, Align = TextAlign.Left });
     }
 

@@ -11,7 +11,7 @@ public class Image : Graphic
     private Picture? _picture;
     private float _corners, _fill = 1, _lineWidth;
     private Vector4 _slices;
-    private bool _keepsAspect, _crops;
+    private bool _keepsAspect, _crops, _flips;
     private FillDirection _direction;
     private Color _lineColor = Theme.Line;
 
@@ -41,6 +41,9 @@ public class Image : Graphic
     /// <summary>Fills its whole rectangle with the middle of the picture, undistorted.</summary>
     public bool Crops { get => _crops; set => Show(ref _crops, value); }
 
+    /// <summary>Turns the picture round on a canvas that reads from right to left, as an arrow needs it.</summary>
+    public bool Flips { get => _flips; set => Show(ref _flips, value); }
+
     /// <summary>The share that is shown, 0 to 1, for progress.</summary>
     public float FillAmount { get => _fill; set => Show(ref _fill, Math.Clamp(value, 0, 1)); }
     public FillDirection FillDirection { get => _direction; set => Show(ref _direction, value); }
@@ -62,10 +65,13 @@ public class Image : Graphic
         if (_fill < 1 && _direction != FillDirection.Circle) painter.BeginClip(Filled(area));
         else if (_fill < 1) painter.BeginWedge(area, _fill * 360);
 
+        var flipped = _flips && Rect.IsMirrored;
+        if (flipped) painter.BeginFlip(area);
         if (Picture is not { } picture) painter.Fill(area, _color, _corners);
         else if (_slices != default) DrawSliced(painter, picture, area);
         else if (_crops) painter.DrawCropped(picture, area, _color, _corners);
         else painter.Draw(picture, _keepsAspect ? area.Fitting(new Vector2(picture.Width, picture.Height)) : area, _color, _corners);
+        if (flipped) painter.EndFlip();
         if (_lineWidth > 0) painter.Outline(area, _lineColor, _lineWidth, _corners);
 
         if (_fill < 1) painter.EndClip();
