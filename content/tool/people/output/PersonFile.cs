@@ -1,0 +1,39 @@
+using Kovra.Engine;
+
+namespace Kovra.ContentTool.People;
+
+/// <summary>Puts parts and movements on the skeleton and saves them as glTF.</summary>
+internal static class PersonFile
+{
+    /// <summary>Players find the place for a part by this beginning of its name.</summary>
+    public const string PartPrefix = "Renderer_";
+
+    public static byte[] Write(IEnumerable<Part> parts, string prefix = PartPrefix, params AnimationClip[] clips)
+    {
+        var meshes = parts.Select(part => (part, part.ToMesh())).ToArray();
+        return Workshop.Use(() =>
+        {
+            var person = new SceneObject("Person");
+            var bones = AddBones(person);
+            foreach (var (part, mesh) in meshes)
+            {
+                var renderer = new SceneObject(prefix + part.Name, person.Transform).Add<SkinnedMeshRenderer>();
+                (renderer.Mesh, renderer.Bones) = (mesh, bones);
+                renderer.SharedMaterial = new Material(Shaders.Standard) { Name = part.Name }.SetFloat("roughnessFactor", part.Roughness);
+            }
+            return GltfWriter.Write(person, clips);
+        });
+    }
+
+    private static Transform[] AddBones(SceneObject person)
+    {
+        var (holder, posture) = (new SceneObject(Skeleton.Holder, person.Transform).Transform, Posture.AtRest());
+        var bones = new Transform[Skeleton.Bones.Count];
+        foreach (var bone in Skeleton.Bones)
+        {
+            var made = bones[bone.Index] = new SceneObject(bone.Name, bone.Parent == null ? holder : bones[bone.Parent.Index]).Transform;
+            (made.LocalPosition, made.LocalRotation) = (posture.PlaceOf(bone), posture.TurnOf(bone));
+        }
+        return bones;
+    }
+}
