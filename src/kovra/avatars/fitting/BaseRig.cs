@@ -1,0 +1,97 @@
+using System.Numerics;
+using Kovra.Engine;
+
+/// <summary>The skeleton and the slots of an avatar object while a model is put onto them. The model may hang below the avatar object.</summary>
+internal sealed class BaseRig
+{
+    private readonly Transform _avatar, _source;
+    private readonly Dictionary<string, Transform> _bones = new(StringComparer.OrdinalIgnoreCase);
+
+    /// <summary>Each bone of the model that a part hangs on, with the bone of the rig that stands for it.</summary>
+    private readonly Dictionary<Transform, Transform> _bound = [];
+
+    public BaseRig(SceneObject avatar, SceneObject source)
+    {
+        (_avatar, _source) = (avatar.Transform, source.Transform);
+        Collect(_avatar);
+    }
+
+    public List<SkinnedMeshRenderer> Slots { get; } = [];
+
+    public bool CanCarrySource => _bones.ContainsKey(AvatarBones.Hips) && AvatarBones.Find(_source, AvatarBones.Hips) != null;
+
+    /// <summary>Hangs a renderer on the bones of the rig by their names, in the order that the mesh of the part counts them in.</summary>
+    public void Bind(SkinnedMeshRenderer renderer, SkinnedMeshRenderer like)
+    {
+        renderer.Bones = Array.ConvertAll(like.Bones, Counterpart);
+        renderer.RootBone = Counterpart(like.RootBone);
+    }
+
+    /// <summary>Gives the skeleton the proportions and the pose of the model's. The result is the number of bones that were set.</summary>
+    public int FitFromSource()
+    {
+        var fitted = 0;
+        if (AvatarBones.GetSkeletonRoot(_source) is { } from && AvatarBones.GetSkeletonRoot(_avatar) is { } to)
+        {
+            FitSkeletonRoot(from, to);
+            fitted = 1 + FitChildren(from, to);
+        }
+        // This also reaches bones that the two skeletons keep in different branches.
+        foreach (var (theirs, ours) in _bound) FitBone(theirs, ours);
+        return fitted + _bound.Count;
+    }
+
+    private void Collect(Transform place)
+    {
+        if (place == _source) return;
+        if (place.Find<SkinnedMeshRenderer>() is { } slot) Slots.Add(slot);
+        else _bones.TryAdd(place.Name, place);
+        foreach (var child in place.Children) Collect(child);
+    }
+
+    private Transform? Counterpart(Transform? bone) => bone.Exists() && bone != _source ? _bound[bone] = FindOrGrow(bone) : null;
+
+    /// <summary>The rig grows the bones that it lacks, such as those of a braid: what hangs on them would tear off otherwise.</summary>
+    private Transform FindOrGrow(Transform? bone)
+    {
+        if (bone == null || bone == _source) return _avatar;
+        if (_bones.TryGetValue(bone.Name, out var known)) return known;
+        var grown = new SceneObject(bone.Name, FindOrGrow(bone.Parent)).Transform;
+        grown.TakeLocalPlacement(bone);
+        return _bones[bone.Name] = grown;
+    }
+
+    private static int FitChildren(Transform from, Transform to)
+    {
+        var fitted = 0;
+        foreach (var theirs in from.Children)
+        {
+            if (theirs.HasSkin() || to.Children.FirstOrDefault(child => child.IsNamed(theirs.Name)) is not { } ours) continue;
+            ours.TakeLocalPlacement(theirs);
+            fitted += 1 + FitChildren(theirs, ours);
+        }
+        return fitted;
+    }
+
+    private static void FitSkeletonRoot(Transform from, Transform to)
+    {
+        if (IsHeightAnchorBone(to))
+        {
+            FitBone(from, to);
+            return;
+        }
+        var (wanted, above) = (from.WorldScale, to.Parent?.WorldScale ?? Vector3.One);
+        to.SetPose(from.Position, from.WorldRotation);
+        to.LocalScale = wanted / new Vector3(Divisor(above.X), Divisor(above.Y), Divisor(above.Z));
+
+        static float Divisor(float scale) => MathF.Abs(scale) <= 0.0001f ? 1 : scale;
+    }
+
+    private static void FitBone(Transform from, Transform to)
+    {
+        (to.LocalRotation, to.LocalScale) = (from.LocalRotation, from.LocalScale);
+        if (!IsHeightAnchorBone(to)) to.LocalPosition = from.LocalPosition;
+    }
+
+    private static bool IsHeightAnchorBone(Transform bone) => bone.IsNamed(AvatarBones.Hips) || bone.IsNamed(AvatarBones.Armature);
+}

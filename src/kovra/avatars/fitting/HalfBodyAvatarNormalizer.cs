@@ -1,0 +1,94 @@
+using System.Text.RegularExpressions;
+using Kovra.Engine;
+
+/// <summary>
+/// Brings an imported person into the one shape that fitting expects: "Armature" with "Hips" in it, and beside it the
+/// skinned parts, each named "Renderer_" and its part.
+/// </summary>
+public static partial class HalfBodyAvatarNormalizer
+{
+    /// <summary>What the parts in files of the avatar service begin with.</summary>
+    public const string Wolf3DPrefix = "Wolf3D_";
+    public const string RendererPrefix = "Renderer_", MaterialPrefix = "Material_", SkinnedMeshPrefix = "SkinnedMesh_";
+    public const string BoneHalfBodyRoot = "AvatarRoot";
+
+    private const StringComparison AnyCase = StringComparison.OrdinalIgnoreCase;
+
+    [GeneratedRegex(@"\.(\d{3})$")]
+    private static partial Regex DuplicateSuffixPattern { get; }
+
+    public static void Normalize(SceneObject? avatarRoot)
+    {
+        if (!avatarRoot.Exists())
+        {
+            Log.Error("[HalfBodyAvatarNormalizer] avatarRoot is null.");
+            return;
+        }
+        RemoveHalfBodyRoot(avatarRoot.Transform);
+        FixHierarchy(avatarRoot.Transform);
+        RenameMeshParts(avatarRoot);
+        CleanupEmptyNodes(avatarRoot.Transform);
+    }
+
+    /// <summary>The bare name of a part, such as "Head" or "Outfit_Top", without what tools put before and after it.</summary>
+    public static string GetCanonicalAssetName(string? rawName)
+    {
+        if (string.IsNullOrWhiteSpace(rawName)) return "Avatar";
+        var name = Without(Wolf3DPrefix, rawName.Trim());
+        while (name.StartsWith(RendererPrefix, AnyCase)) name = name[RendererPrefix.Length..];
+        name = Without(MaterialPrefix, Without(SkinnedMeshPrefix, name));
+        // Some files of the service have their trousers under this name.
+        if (name.Contains("Outfit_Top.008", AnyCase)) return "Outfit_Bottom";
+        name = DuplicateSuffixPattern.Replace(name, "");
+        return name.StartsWith("EyeLeft", AnyCase) ? "EyeLeft" : name.StartsWith("EyeRight", AnyCase) ? "EyeRight" : name;
+
+        static string Without(string prefix, string text) => text.StartsWith(prefix, AnyCase) ? text[prefix.Length..] : text;
+    }
+
+    private static void RemoveHalfBodyRoot(Transform root)
+    {
+        if (root.FindChild(BoneHalfBodyRoot) is not { } wrapper) return;
+        while (wrapper.Children is [.., var last]) last.SetParent(root);
+        wrapper.SceneObject.DestroyNow();
+    }
+
+    private static void FixHierarchy(Transform root)
+    {
+        if (AvatarBones.Find(root, AvatarBones.Hips) is not { } hips || hips == root)
+        {
+            Log.Warning($"[HalfBodyAvatarNormalizer] No 'Hips' bone found under {root.Name}.");
+            return;
+        }
+        var armature = root.FindChild(AvatarBones.Armature) ?? new SceneObject(AvatarBones.Armature, root).Transform;
+        foreach (var skin in root.SceneObject.Skins())
+            if (skin.Transform != root) skin.Transform.SetParent(root);
+        hips.SetParent(armature, keepWorldPose: false);
+        RemoveEmptyChildren(root, AvatarBones.Armature, except: armature);
+    }
+
+    private static void RenameMeshParts(SceneObject root)
+    {
+        foreach (var skin in root.Skins())
+        {
+            var part = GetCanonicalAssetName(skin.Name);
+            skin.Name = RendererPrefix + part;
+            skin.SharedMaterial?.Name = MaterialPrefix + part;
+            if (!skin.Mesh.Exists()) continue;
+            skin.Mesh.Name = SkinnedMeshPrefix + part;
+            skin.UpdateWhenOffScreen = true;
+        }
+    }
+
+    private static void CleanupEmptyNodes(Transform node)
+    {
+        RemoveEmptyChildren(node, Wolf3DPrefix);
+        foreach (var child in node.Children) CleanupEmptyNodes(child);
+    }
+
+    private static void RemoveEmptyChildren(Transform parent, string prefix, Transform? except = null)
+    {
+        foreach (var child in parent.Children.ToArray())
+            if (child != except && child.Children.Count == 0 && !child.HasSkin() && child.Name.StartsWith(prefix, AnyCase))
+                child.SceneObject.DestroyNow();
+    }
+}

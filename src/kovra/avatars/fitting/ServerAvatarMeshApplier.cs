@@ -1,0 +1,119 @@
+using Kovra.Engine;
+
+/// <summary>
+/// Puts a model onto the base rig of a player, part by part. The rig itself stays, and with it all that is bound to its bones
+/// and renderers. A model whose parts fit no slot is shown whole in their place.
+/// </summary>
+public static class ServerAvatarMeshApplier
+{
+    public const string AttachedChildName = "ServerAvatarVisual";
+    public const string HeadSlotName = HalfBodyAvatarNormalizer.RendererPrefix + HeadPart;
+
+    private const string HeadPart = "Head", LegacyHeadName = HalfBodyAvatarNormalizer.Wolf3DPrefix + HeadPart;
+
+    private static readonly string[] ExpressionBlendShapeNames = [AvatarEyeBlink.BlinkLeftShape, AvatarEyeBlink.BlinkRightShape, "mouthOpen"];
+
+    /// <summary>The result is the number of meshes that the target shows now; with 0 it is as it was. The source stays the caller's.</summary>
+    public static int Apply(SceneObject? source, SceneObject? target)
+    {
+        if (!source.Exists() || !target.Exists()) return 0;
+        var parts = source.Skins().FindAll(part => part.Mesh.Exists());
+        if (parts.Count == 0) return 0;
+
+        AvatarMaterialTweaks.ApplyDownloadedAvatarDefaults(source);
+        RemoveAttachedVisual(target);
+        source.ActivateHierarchy();
+        target.ActivateHierarchy();
+
+        var rig = new BaseRig(target, source);
+        if (!rig.Slots.Exists(slot => FindPartFor(slot, parts) != null))
+        {
+            Log.Warning($"[ServerAvatarMeshApplier] No Renderer_* match on {target.Name}. Names:\n{BuildNameReport(source.Skins(), rig.Slots)}");
+            return AttachSourceUnderTarget(source, target, rig);
+        }
+        var applied = TransferToBaseRig(parts, rig, target);
+        var fitted = rig.FitFromSource();
+        DisableLegacyHeadSlots(rig);
+        HeadsetAvatarPostSetup.RefreshRigPoseOverride(target);
+        Log.Info($"[ServerAvatarMeshApplier] Applied {applied} mesh(es) onto {target.Name}; fitted {fitted} bone transform(s).");
+        return applied;
+    }
+
+    public static void RemoveAttachedVisual(SceneObject? target) =>
+        target.OrNone()?.Transform.FindChild(AttachedChildName)?.SceneObject.DestroyNow();
+
+    private static int TransferToBaseRig(List<SkinnedMeshRenderer> parts, BaseRig rig, SceneObject target)
+    {
+        var usesDownloadedHead = FindHead(parts)?.Mesh is { } head && ExpressionBlendShapeNames.Any(shape => head.FindBlendShape(shape) >= 0);
+        Log.Info(usesDownloadedHead
+            ? "[ServerAvatarMeshApplier] Downloaded head has expression blendshapes — using downloaded head mesh (not Wolf3D/BaseAvatar head)."
+            : "[ServerAvatarMeshApplier] Downloaded head lacks expression blendshapes — keeping BaseAvatar head mesh with downloaded materials.");
+
+        var cleared = 0;
+        foreach (var slot in rig.Slots)
+        {
+            var part = FindPartFor(slot, parts);
+            var baseHead = slot.IsNamed(HeadSlotName) ? BaseHead.Of(slot) : null;
+            if (baseHead != null && !usesDownloadedHead) baseHead.PutBack(paintedLike: part);
+            else if (part != null) Fill(slot, part, rig);
+            else
+            {
+                (slot.Mesh, slot.SharedMaterials) = (null, []);
+                Hide(slot);
+                cleared++;
+                continue;
+            }
+            (slot.Enabled, slot.UpdateWhenOffScreen) = (true, true);
+        }
+        if (cleared > 0) Log.Info($"[ServerAvatarMeshApplier] Cleared {cleared} extra base slot(s) on {target.Name}.");
+        return rig.Slots.Count - cleared;
+    }
+
+    private static SkinnedMeshRenderer? FindPartFor(SkinnedMeshRenderer slot, List<SkinnedMeshRenderer> parts) =>
+        slot.IsNamed(HeadSlotName) ? FindHead(parts) : parts.FindLast(part => part.Name == slot.Name);
+
+    private static SkinnedMeshRenderer? FindHead(List<SkinnedMeshRenderer> parts) =>
+        parts.FindLast(part => part.Name == HeadSlotName)
+        ?? parts.FindLast(part => part.Name == LegacyHeadName)
+        ?? parts.Find(part => part.IsNamed(HeadSlotName) || part.IsNamed(LegacyHeadName));
+
+    private static void Fill(SkinnedMeshRenderer slot, SkinnedMeshRenderer part, BaseRig rig)
+    {
+        (slot.Mesh, slot.SharedMaterials) = (part.Mesh, [.. part.SharedMaterials]);
+        // A part without bones is held by the place of its slot alone.
+        slot.Transform.TakeLocalPlacement(part.Transform);
+        rig.Bind(slot, like: part);
+    }
+
+    private static int AttachSourceUnderTarget(SceneObject source, SceneObject target, BaseRig rig)
+    {
+        foreach (var slot in rig.Slots) slot.Enabled = false;
+        var copy = source.Copy(target.Transform);
+        copy.Name = AttachedChildName;
+        var skins = copy.Skins();
+        // With a skeleton like ours it hangs on the base rig, so that it walks and looks around like anybody else.
+        if (rig.CanCarrySource)
+        {
+            foreach (var (skin, original) in skins.Zip(source.Skins())) rig.Bind(skin, like: original);
+            rig.FitFromSource();
+            HeadsetAvatarPostSetup.RefreshRigPoseOverride(target);
+        }
+        return skins.Count(skin => skin.Mesh.Exists() && skin.IsActive);
+    }
+
+    private static void DisableLegacyHeadSlots(BaseRig rig)
+    {
+        foreach (var slot in rig.Slots)
+            if (slot.Name.StartsWith(HalfBodyAvatarNormalizer.Wolf3DPrefix, StringComparison.OrdinalIgnoreCase)
+                && HalfBodyAvatarNormalizer.GetCanonicalAssetName(slot.Name).Equals(HeadPart, StringComparison.OrdinalIgnoreCase)) Hide(slot);
+    }
+
+    private static void Hide(SkinnedMeshRenderer slot) => (slot.Enabled, slot.SceneObject.ActiveSelf) = (false, false);
+
+    private static string BuildNameReport(List<SkinnedMeshRenderer> source, List<SkinnedMeshRenderer> target)
+    {
+        return string.Join('\n', ["  Source renderers:", .. source.Select(Line), "  Target renderers:", .. target.Select(Line)]);
+
+        static string Line(SkinnedMeshRenderer skin) => $"    - {skin.Name} (mesh={skin.Mesh.OrNone()?.Name ?? "null"})";
+    }
+}
