@@ -51,7 +51,8 @@ public sealed class Shader
     public bool TestsDepth { get; private set; } = true;
     public bool CastsShadows { get; private set; } = true;
 
-    internal string Text { get; }
+    /// <summary>Its own text, after the library texts that it includes.</summary>
+    internal string Text { get; private set; }
 
     public ShaderProperty? Find(string property) => _properties.Find(known => known.Name == property);
 
@@ -59,19 +60,24 @@ public sealed class Shader
     internal static Shader Parse(string file, string text)
     {
         var shader = new Shader(file, text);
+        shader.TakePragmas(file, text);
+        return shader.Name.Length > 0 ? shader : throw new FormatException($"{file} has no line \"#pragma shader NAME\".");
+    }
+
+    private void TakePragmas(string file, string text)
+    {
         var number = 0;
         foreach (var line in text.AsSpan().EnumerateLines())
         {
             number++;
             if (!line.StartsWith("#pragma ")) continue;
             var words = line[8..].ToString().Split(' ', StringSplitOptions.RemoveEmptyEntries);
-            try { shader.Take(words); }
+            try { Take(words); }
             catch (Exception failure) when (failure is FormatException or KeyNotFoundException or ArgumentException or IndexOutOfRangeException)
             {
                 throw new FormatException($"{file}, line {number}: \"{line}\" cannot be read. {failure.Message}");
             }
         }
-        return shader.Name.Length > 0 ? shader : throw new FormatException($"{file} has no line \"#pragma shader NAME\".");
     }
 
     private void Take(string[] words)
@@ -79,6 +85,7 @@ public sealed class Shader
         switch (words[0])
         {
             case "shader": Name = string.Join(' ', words[1..]); break;
+            case "include": Include(words[1]); break;
             case "float": Add(ShaderPropertyKind.Float, words, 1); break;
             case "vector": Add(ShaderPropertyKind.Vector, words, 4); break;
             case "color": Add(ShaderPropertyKind.Color, words, 4); break;
@@ -92,6 +99,13 @@ public sealed class Shader
             case "shadows": CastsShadows = words[1] == "none" ? false : throw new FormatException("Shadows can only be \"none\"."); break;
             default: throw new FormatException($"\"{words[0]}\" is not known.");
         }
+    }
+
+    private void Include(string library)
+    {
+        var text = Shaders.Library(library);
+        TakePragmas(library, text);
+        Text = $"#line 1 0\n{text}\n#line 1 1\n{Text}";
     }
 
     private void Add(ShaderPropertyKind kind, string[] words, int count)
