@@ -39,6 +39,7 @@ public sealed class Pilot
             return Task.FromResult<object?>(null);
         });
         PilotHands.AddTo(this);
+        PilotHeadset.AddTo(this);
         PilotEyes.AddTo(this);
     }
 

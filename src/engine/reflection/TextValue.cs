@@ -43,6 +43,7 @@ public static class TextValue
         [typeof(NameHash)] = new("a name", text => new NameHash(text)),
         [typeof(AnimatorConditions)] = new("conditions such as Speed > 0.1, not IsRight", text => AnimatorConditions.TryParse(text, out var conditions) ? (object)conditions : null),
         [typeof(LayerMask)] = new("names of layers such as Default, UI", text => ReadLayers(text)),
+        [typeof(InteractionMask)] = new("names of interaction layers such as Default, Teleport", text => InteractionLayers.Read(text)),
     };
 
     public static bool Knows(Type type) => Kinds.ContainsKey(type) || type.IsEnum;

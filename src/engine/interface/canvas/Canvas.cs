@@ -165,6 +165,19 @@ public sealed class Canvas : Behaviour
         return GraphicAt(point);
     }
 
+    /// <summary>The same among all canvases in the world that are within reach.</summary>
+    internal static Graphic? NearestInWorld(World world, Vector2 screenPoint, Ray? handRay, float reach, out float least)
+    {
+        Graphic? nearest = null;
+        least = reach;
+        foreach (var canvas in InterfaceLoop.Of(world).Canvases)
+        {
+            if (!canvas.IsShown || canvas.Mode != CanvasMode.World) continue;
+            if (canvas.GraphicUnder(screenPoint, handRay, out var distance) is { } found && distance < least) (nearest, least) = (found, distance);
+        }
+        return nearest;
+    }
+
     /// <summary>Whether something that takes pointers lies over the middle of a graphic.</summary>
     internal bool IsCovered(Graphic graphic)
     {

@@ -135,14 +135,7 @@ public sealed class EventSystem : Behaviour
             for (var i = _canvases.Count - 1; i >= 0; i--)
                 if (_canvases[i].GraphicUnder(state.ScreenPosition) is { } found) return found;
         }
-        // Then the nearest canvas in the world.
-        var (nearest, least) = ((Graphic?)null, float.PositiveInfinity);
-        foreach (var canvas in InterfaceLoop.Of(SceneObject.World).Canvases)
-        {
-            if (!canvas.IsShown || canvas.Mode != CanvasMode.World) continue;
-            if (canvas.GraphicUnder(state.ScreenPosition, state.Ray, out var distance) is { } found && distance < least) (nearest, least) = (found, distance);
-        }
-        return nearest;
+        return Canvas.NearestInWorld(SceneObject.World, state.ScreenPosition, state.Ray, state.Reach ?? float.PositiveInfinity, out _);
     }
 
     private void Overlays()

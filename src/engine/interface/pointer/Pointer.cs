@@ -13,6 +13,9 @@ internal sealed class Pointer(int id)
     /// <summary>Pixels that a press may wander and still be a click.</summary>
     private const float DragDistance = 8;
 
+    /// <summary>The same for a ray: no hand holds still while it pulls a trigger.</summary>
+    private const float DragDegrees = 1;
+
     private readonly List<SceneObject> _hovered = [];
     private readonly List<SceneObject> _nowHovered = [];
     private SceneObject? _target, _pressed, _clickable, _draggable;
@@ -22,6 +25,10 @@ internal sealed class Pointer(int id)
     private int _clickCount;
 
     public bool IsOverInterface => _target.Exists();
+
+    private bool IsNearPress => _state.Ray is { } ray && _stateAtPress.Ray is { } atPress
+        ? Vectors.Angle(ray.Direction, atPress.Direction) < DragDegrees
+        : Vector2.Distance(_state.ScreenPosition, _stateAtPress.ScreenPosition) < DragDistance;
 
     public void Follow(in PointerState state, Graphic? under, EventSystem events)
     {
@@ -41,7 +48,7 @@ internal sealed class Pointer(int id)
     private void Press(EventSystem events)
     {
         var now = events.SceneObject.World.Clock.UnscaledNow;
-        var again = now - _pressedWhen < MultiClickSeconds && Vector2.Distance(_stateAtPress.ScreenPosition, _state.ScreenPosition) < DragDistance;
+        var again = now - _pressedWhen < MultiClickSeconds && IsNearPress;
         _clickCount = again ? _clickCount + 1 : 1;
         (_stateAtPress, _pressedWhen) = (_state, now);
         (_isDown, _isDragging) = (true, false);
@@ -58,7 +65,7 @@ internal sealed class Pointer(int id)
         if (!_isDragging)
         {
             // What was pressed follows at once; a list behind it waits whether this becomes a click.
-            if (_draggable != _pressed && _state.Ray == null && Vector2.Distance(_state.ScreenPosition, _stateAtPress.ScreenPosition) < DragDistance) return;
+            if (_draggable != _pressed && IsNearPress) return;
             _isDragging = true;
             if (_draggable != _clickable)
             {

@@ -20,6 +20,9 @@ public readonly record struct PointerState(int Id)
 
     /// <summary>Set for a pointer that does not point at the screen.</summary>
     public Ray? Ray { get; init; }
+
+    /// <summary>Metres along the ray until something solid stops it.</summary>
+    public float? Reach { get; init; }
     public bool WentDown { get; init; }
     public bool WentUp { get; init; }
     public Vector2 Scroll { get; init; }

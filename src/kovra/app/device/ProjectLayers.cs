@@ -8,11 +8,14 @@ public static class ProjectLayers
     public const string Interactable = "Interactable";
     public const string Grabbable = "Grabbable";
 
+    /// <summary>Floors that a headset may teleport to.</summary>
+    public const string Teleport = "Teleport";
+
     private const int FirstFree = 8;
 
     internal static void Name()
     {
-        string[] names = [LocalPlayer, Interactable, Grabbable];
+        string[] names = [LocalPlayer, Interactable, Grabbable, Teleport];
         for (var i = 0; i < names.Length; i++) Layers.SetName(FirstFree + i, names[i]);
     }
 }

@@ -1,0 +1,134 @@
+using System.Numerics;
+
+namespace Kovra.Engine;
+
+/// <summary>
+/// Lets a person without a headset play one, one hand at a time; <see cref="HeadsetHint"/> tells the keys. It feeds only
+/// what the person changes, so that what the pilot or a test has fed stays.
+/// </summary>
+internal sealed class HeadsetSimulator(World world, Headset headset)
+{
+    private const float DegreesAPixel = 0.15f, SteepestLook = 85;
+    private const float StepSpeed = 1, PlayAreaRadius = 1.5f;
+    private const float ReachSpeed = 0.6f, UsualReach = 0.42f, ShortestReach = 0.2f, LongestReach = 1;
+    private const float FarAway = 10;
+
+    private readonly InputState _input = world.Input;
+    private HeadsetHint? _hint;
+    private HandSide _side = HandSide.Right;
+    private bool _followsMouse, _wasMouseHeld;
+    private float _reach = UsualReach, _aimDistance = FarAway;
+    private Vector2 _stick;
+
+    private Controller Hand => headset[_side];
+
+    /// <summary>Low in the view and to its side, where it hides little.</summary>
+    public static TrackedPose AtRest(HandSide side, TrackedPose head) => head.ToOuter(new TrackedPose(Shoulder(side) + Vector3.UnitZ * UsualReach));
+
+    /// <summary>The wheel scrolls what the mouse's hand points at.</summary>
+    public Vector2 WheelOf(HandSide side) => side == _side ? _input.Wheel : default;
+
+    /// <summary>Somebody else places the hands now, until the mouse moves again.</summary>
+    public void LeaveHands() => _followsMouse = false;
+
+    /// <summary>The hands go along, as arms do.</summary>
+    public void MoveHead(TrackedPose to)
+    {
+        var from = headset.Head.FedPose;
+        headset.Head.FedPose = to;
+        headset.Left.FedPose = to.ToOuter(from.ToInner(headset.Left.FedPose));
+        headset.Right.FedPose = to.ToOuter(from.ToInner(headset.Right.FedPose));
+    }
+
+    public void Feed(float seconds)
+    {
+        var isTyping = _input.TextEntry != null;
+        if (!isTyping) FeedKeys(seconds);
+        if (_input.WentUp(Key.B)) Hand.FedPrimary = false;
+        FeedStick(isTyping ? default : new Vector2(Tilt(Key.D, Key.A), Tilt(Key.W, Key.S)));
+        FeedMouse();
+        if (Screen.Of(world).Device != null) ShowHint(isTyping);
+    }
+
+    private static Vector3 Shoulder(HandSide side) => new(side == HandSide.Left ? -0.2f : 0.2f, -0.19f, 0);
+
+    private void FeedKeys(float seconds)
+    {
+        if (_input.WentDown(Key.X)) ChangeHands();
+        if (_input.WentDown(Key.G)) Hand.FedGrip = Hand.FedGrip > 0 ? 0 : 1;
+        if (_input.WentDown(Key.B)) Hand.FedPrimary = true;
+        _reach = Math.Clamp(_reach + Tilt(Key.R, Key.F) * ReachSpeed * seconds, ShortestReach, LongestReach);
+
+        var step = new Vector3(Tilt(Key.Right, Key.Left), 0, Tilt(Key.Up, Key.Down));
+        if (step == default) return;
+        var head = headset.Head.FedPose;
+        var place = head.Position + Vector3.Transform(step, Rotation.About(Vector3.UnitY, head.Rotation.ToAngles().Y)) * StepSpeed * seconds;
+        if (place.Level().Length() < PlayAreaRadius) MoveHead(head with { Position = place });
+    }
+
+    /// <summary>The hand that is left behind keeps its grip, so that both can hold one thing.</summary>
+    private void ChangeHands()
+    {
+        (Hand.FedTrigger, Hand.FedPrimary, Hand.FedStick, _stick) = (0, false, default, default);
+        if (Hand.FedGrip == 0) Hand.FedPose = AtRest(_side, headset.Head.FedPose);
+        _side = _side == HandSide.Left ? HandSide.Right : HandSide.Left;
+        _followsMouse = false;
+    }
+
+    private void FeedStick(Vector2 stick)
+    {
+        if (stick != _stick) Hand.FedStick = _stick = stick;
+    }
+
+    private void FeedMouse()
+    {
+        if (_input.MouseWentDown(0)) Hand.FedTrigger = 1;
+        // A click that is shorter than a frame is held for that frame, and is over in the next.
+        if (_wasMouseHeld && !_input.IsMouseHeld(0)) Hand.FedTrigger = 0;
+        _wasMouseHeld = _input.IsMouseHeld(0);
+
+        if (_input.IsMouseHeld(1))
+        {
+            Look(_input.MouseMovement * DegreesAPixel);
+            return;
+        }
+        _followsMouse |= _input.MouseMovement != default || _input.MouseWentDown(0);
+        if (_followsMouse && Camera.Main is { } eye) AimAtMouse(eye);
+    }
+
+    private void Look(Vector2 degrees)
+    {
+        if (degrees == default) return;
+        var head = headset.Head.FedPose;
+        var angles = head.Rotation.ToAngles();
+        var pitch = Math.Clamp(Rotation.Difference(0, angles.X) - degrees.Y, -SteepestLook, SteepestLook);
+        MoveHead(head with { Rotation = Rotation.FromAngles(pitch, angles.Y + degrees.X, 0) });
+    }
+
+    /// <summary>The ray does not start at the eye, so it has to know how far away the thing under the mouse is.</summary>
+    private void AimAtMouse(Camera eye)
+    {
+        var sight = eye.ScreenRay(_input.MousePosition);
+        // What is carried would come under the mouse, move the aim, and so move itself.
+        if (!Hand.Grip.IsHeld) _aimDistance = DistanceAlong(sight);
+        var towardsMouse = eye.Transform.ToLocalDirection(sight.Direction);
+        var place = Shoulder(_side) + Vectors.Lerp(Vector3.UnitZ, towardsMouse, 0.3f) * _reach;
+        var target = towardsMouse * MathF.Max(_aimDistance, _reach + 0.1f);
+        Hand.FedPose = headset.Head.FedPose.ToOuter(new TrackedPose(place, Rotation.Looking(target - place)));
+    }
+
+    private float DistanceAlong(Ray sight)
+    {
+        var solid = Physics.RayCast(sight, out var hit, FarAway) ? hit.Distance : FarAway;
+        return Canvas.NearestInWorld(world, default, sight, solid, out var distance) != null ? distance : solid;
+    }
+
+    private void ShowHint(bool isTyping)
+    {
+        if (!_hint.Exists()) _hint = HeadsetHint.Make(world);
+        if (!isTyping && _input.WentDown(Key.H)) _hint.ShowsKeys = !_hint.ShowsKeys;
+        _hint.Side = _side;
+    }
+
+    private int Tilt(Key more, Key less) => (_input.IsHeld(more) ? 1 : 0) - (_input.IsHeld(less) ? 1 : 0);
+}

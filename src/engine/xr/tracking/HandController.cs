@@ -1,0 +1,21 @@
+namespace Kovra.Engine;
+
+/// <summary>One hand in the scene: it moves its object with the controller and lends the buttons to the interactors below it.</summary>
+[OnlyOne, Order(HeadsetOrder.Tracking)]
+public sealed class HandController : Behaviour
+{
+    public HandSide Side { get; set; }
+
+    [NotInScenes] public Controller Device => Headset.Of(SceneObject.World)[Side];
+
+    [NotInScenes] public bool IsTracked => IsActive && Device.IsTracked;
+
+    /// <summary>The interactor that has the hand to itself, because it touches or holds something or aims a teleport.</summary>
+    internal Interactor? BusyWith { get; set; }
+
+    /// <summary>Its ray rests on a widget, so its stick scrolls and moves nobody.</summary>
+    internal bool PointsAtInterface { get; set; }
+
+    protected override void OnEnabled() => TrackedPoseDriver.Follow(Device, Transform);
+    protected override void Tick() => TrackedPoseDriver.Follow(Device, Transform);
+}

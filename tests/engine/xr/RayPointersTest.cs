@@ -1,0 +1,70 @@
+using System.Numerics;
+using Kovra.Engine;
+using static Kovra.Tests.Collisions.Things;
+
+namespace Kovra.Tests.Xr;
+
+public sealed class RayPointersTest : IDisposable
+{
+    private readonly Wearer _user = new();
+    private readonly Canvas _board;
+    private readonly Button _button;
+    private int _clicks;
+
+    public RayPointersTest()
+    {
+        new SceneObject("Events").Add<RayPointers>();
+        _board = new SceneObject("Board").Add<Canvas>(canvas => canvas.Mode = CanvasMode.World);
+        (_board.Transform.Position, _board.Transform.LocalScale) = (new Vector3(0, 1.6f, 2), new Vector3(0.002f));
+        ((RectTransform)_board.Transform).SizeDelta = new Vector2(800, 600);
+        _button = new SceneObject("Button", _board.Transform).Add<Button>();
+        (_button.Rect.SizeDelta, _button.Rect.AnchoredPosition) = (new Vector2(80, 44), new Vector2(-200, 100));
+        _button.Clicked.AddListener(() => _clicks++);
+        _user.Test.Frames(2);
+    }
+
+    public void Dispose() => _user.Dispose();
+
+    [Theory]
+    [InlineData("free", 1), InlineData("behind a wall", 0), InlineData("disabled", 0), InlineData("hand lost", 0)]
+    public void The_trigger_clicks_what_the_ray_reaches(string state, int clicks)
+    {
+        if (state == "behind a wall") Box(new Vector3(0, 1, 1), new Vector3(4, 4, 0.1f));
+        _button.Interactable = state != "disabled";
+        _user.Left.MoveTo(0, 1.3f, 0).PointAt(_button.Transform.Position).Trigger();
+        _user.Left.Device.FedIsTracked = state != "hand lost";
+        _user.Left.Trigger(false);
+        Assert.Equal(clicks, _clicks);
+    }
+
+    [Fact] public void A_hand_that_trembles_still_clicks_in_a_list_and_its_stick_does_not_teleport_there()
+    {
+        var list = new SceneObject("List", _board.Transform).Add<ScrollView>();
+        list.Rect.Place = Place.Fill;
+        _button.Transform.SetParent(list.Transform);
+        var middle = _button.Transform.Position;
+        _user.Right.MoveTo(0, 1.3f, 0).PointAt(middle).Trigger().PointAt(middle + new Vector3(0, 0.01f, 0)).Trigger(false);
+        Assert.Equal(1, _clicks);
+        Assert.False(_user.Right.Stick(0, 1).Arc.IsAiming);
+    }
+
+    [Fact] public void The_mouse_aims_the_simulated_hand_at_what_lies_under_it()
+    {
+        Input.State.FeedMouse(_button.Rect.ScreenPoint!.Value, Vector2.One);
+        Input.State.FeedMouseButton(0, true);
+        Input.State.FeedMouseButton(0, false);
+        _user.Test.Frames(3);
+        Assert.Equal(1, _clicks);
+        Assert.True(_user.Right.Ray.IsOverInterface);
+    }
+
+    [Fact] public void Keys_that_are_typed_into_a_field_do_not_work_the_hand()
+    {
+        var field = new SceneObject("Field", _board.Transform).Add<TextField>();
+        _user.Right.MoveTo(0, 1.3f, 0).PointAt(field.Transform.Position).Trigger().Trigger(false);
+        Input.State.FeedKey(Key.G, true);
+        Input.State.FeedText("g");
+        _user.Test.Frames(2);
+        Assert.Equal(("g", false), (field.Text, _user.Right.Device.Grip.IsHeld));
+    }
+}
