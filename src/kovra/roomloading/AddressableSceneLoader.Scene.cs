@@ -112,6 +112,7 @@ public sealed partial class AddressableSceneLoader
         {
             if (_currentSceneHandle == load) ClearLoadedSceneState();
         });
+        if (fixXRTeleportAfterSceneLoad) StartRoutine(XRTeleportPostLoadFixer.FixAfterLoad(scene));
         RoomMaterialCheck.LogMissingShadersInScene(scene);
         StartRoutine(RoomMaterialCheck.LogMissingShadersDelayed(scene, delaySeconds: 2));
         ReportSceneLoadProgress(1, force: true);
