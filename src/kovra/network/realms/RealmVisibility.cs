@@ -1,0 +1,11 @@
+using Kovra.Netcode;
+
+/// <summary>Who sees whom across realms. While no room has realms everybody sees everybody, and there is nothing to do.</summary>
+public static class RealmVisibility
+{
+    public static void NotifyRealmChanged(NetworkObject? identity, int oldRealm, int newRealm) { }
+
+    public static void ApplyHostRealmVisibility(NetworkBasePlayer remote) { }
+
+    public static void RefreshHostRealmVisibilityForAllRemotes() { }
+}

@@ -1,0 +1,158 @@
+using System.Numerics;
+using Kovra.Engine;
+using Kovra.Netcode;
+
+// What moves a player besides the own feet (teleports, platforms, rides, blows), and what others need to show the movement.
+public abstract partial class NetworkBasePlayer
+{
+    public const int PlatformContactMissThreshold = 3;
+
+    private const float ReportInterval = 0.05f;
+    private const float NoticeableSpeedChange = 0.08f;
+    private const float NoticeableRideShift = 0.02f;
+
+    private int _platformContactMissStreak;
+    private float _lastSentLocomotionSpeed = -1;
+    private double _nextLocomotionSendTime;
+    private double _nextRideSendTime;
+    private int _lastSentRideWheelId;
+    private int _lastSentRideWagonIndex = -1;
+    private Vector3 _lastSentRideLocalOffset;
+
+    public float SyncedLocomotionSpeed => syncLocomotionSpeed;
+    public bool IsNetworkRidingFerrisWagon => syncRideWheelId != 0 && syncRideWagonIndex >= 0;
+    public int SyncedRideWheelId => syncRideWheelId;
+    public int SyncedRideWagonIndex => syncRideWagonIndex;
+    public Vector3 SyncedRideLocalOffset => syncRideLocalOffset;
+
+    [NotInScenes] public Transform? activeMovingPlatform { get => field.OrNone(); private set; }
+    [NotInScenes] public bool IsRidingMovingPlatform { get; private set; }
+    public bool IsOnMovingPlatform => activeMovingPlatform != null;
+
+    public virtual bool AllowsPlatformMotor => IsLocalPlayer && networkSit == null;
+
+    [Command(Channel = Channel.Unreliable)] public partial void CmdSetLocomotionSpeed(float speed);
+    [Command(Channel = Channel.Unreliable)] public partial void CmdSetFerrisWagonRide(int wheelId, int wagonIndex, Vector3 localOffset);
+    [TargetCall] public partial void TargetRpcTeleportTo(float x, float y, float z, bool applyYaw, float yaw);
+
+    public virtual CharacterController? GetLocomotionCharacterController() =>
+        SceneObject.FindInChildren<CharacterController>(alsoInactive: true);
+
+    public virtual void ApplyPlatformMotion(Vector3 pivot, Vector3 deltaPosition, Quaternion deltaRotation) { }
+
+    public virtual void ApplyKnockback(Vector3 worldVelocity)
+    {
+        if (IsLocalPlayer && worldVelocity.LengthSquared() >= 0.0001f) Find<CharacterPlatformMotor>()?.AddKnockback(worldVelocity);
+    }
+
+    // ---- teleports ----
+
+    public void ServerTeleportTo(float x, float y, float z, bool applyYaw, float yaw)
+    {
+        if (!NetworkServer.RunsFor(typeof(NetworkBasePlayer))) return;
+        ApplyTeleport(new Vector3(x, y, z), applyYaw, yaw);
+        if (Owner != null) TargetRpcTeleportTo(x, y, z, applyYaw, yaw);
+    }
+
+    public void ApplyTeleport(Vector3 position, bool applyYaw, float yaw)
+    {
+        ClearMovingPlatform();
+        PlaceAt(position, applyYaw ? yaw : null);
+        Find<NetworkTransform>()?.Jump();
+    }
+
+    /// <summary>Each kind of device has its own idea of where it stands and looks.</summary>
+    protected virtual void PlaceAt(Vector3 position, float? yaw) =>
+        SetPoseAtOnce(position, yaw is { } degrees ? Rotation.FromAngles(0, degrees, 0) : Transform.WorldRotation);
+
+    /// <summary>A collider that was off, as a seat leaves it, stays off.</summary>
+    protected void SetPoseAtOnce(Vector3 position, Quaternion rotation)
+    {
+        var solid = Find<CharacterController>() is { Enabled: true } controller ? controller : null;
+        solid?.Enabled = false;
+        Transform.SetPose(position, rotation);
+        solid?.Enabled = true;
+    }
+
+    private void RunTargetRpcTeleportTo(float x, float y, float z, bool applyYaw, float yaw) =>
+        ApplyTeleport(new Vector3(x, y, z), applyYaw, yaw);
+
+    // ---- platforms ----
+
+    public void RegisterMovingPlatform(Transform? platform)
+    {
+        if (platform.Exists()) (activeMovingPlatform, _platformContactMissStreak, IsRidingMovingPlatform) = (platform, 0, true);
+    }
+
+    public void ClearMovingPlatform() => (activeMovingPlatform, _platformContactMissStreak, IsRidingMovingPlatform) = (null, 0, false);
+
+    /// <summary>Once for each step of movement. A few steps without contact are forgiven: platforms shake.</summary>
+    public void RefreshMovingPlatformState(CharacterController? characterController, bool leftViaJump)
+    {
+        if (leftViaJump) ClearMovingPlatform();
+        else if (activeMovingPlatform is not { } platform || !characterController.Exists()) IsRidingMovingPlatform = false;
+        else if (platform.Find<MovingPlatform>() is { IsMovingDown: true } || IsStandingOnTransform(characterController, platform))
+            RegisterMovingPlatform(platform);
+        else if (++_platformContactMissStreak <= PlatformContactMissThreshold) IsRidingMovingPlatform = true;
+        else ClearMovingPlatform();
+    }
+
+    public static bool IsStandingOnTransform(CharacterController? characterController, Transform? surfaceRoot)
+    {
+        if (!characterController.Exists() || !surfaceRoot.Exists()) return false;
+        var bounds = characterController.Bounds;
+        var down = new Ray(bounds.Center with { Y = bounds.Min.Y + 0.05f }, -Vector3.UnitY);
+        return Physics.RayCast(down, out var hit, characterController.SkinWidth + 0.75f, Layers.All)
+            && (hit.Transform == surfaceRoot || hit.Transform.IsBelow(surfaceRoot));
+    }
+
+    /// <summary>More forgiving than the controller: ground a little below the soles counts too.</summary>
+    public static bool IsGroundedForJump(CharacterController? characterController, float extraProbe, float minNormalY)
+    {
+        if (!characterController.Exists()) return false;
+        if (characterController.IsGrounded) return true;
+        var radius = characterController.Radius;
+        var middle = characterController.Transform.ToWorldPoint(characterController.Center);
+        var down = new Ray(middle - Vector3.UnitY * (characterController.Height / 2 - radius * 1.5f), -Vector3.UnitY);
+        return Physics.SphereCast(down, radius * 0.85f, out var hit, characterController.SkinWidth + extraProbe + radius, Layers.All)
+            && hit.Normal.Y >= minNormalY;
+    }
+
+    // ---- reports ----
+
+    /// <summary>Repeated even while nothing changes, because a report may get lost.</summary>
+    public void ReportLocalLocomotionSpeed(float horizontalSpeed)
+    {
+        if (!CanReport) return;
+        var speed = Math.Max(0, horizontalSpeed);
+        if (Time.Now < _nextLocomotionSendTime && Math.Abs(speed - _lastSentLocomotionSpeed) < NoticeableSpeedChange) return;
+        (_lastSentLocomotionSpeed, _nextLocomotionSendTime) = (speed, Time.Now + ReportInterval);
+        CmdSetLocomotionSpeed(speed);
+    }
+
+    public void ReportFerrisWagonRide(int wheelId, int wagonIndex, Vector3 localOffset)
+    {
+        if (!CanReport) return;
+        var isKnown = wheelId == _lastSentRideWheelId && wagonIndex == _lastSentRideWagonIndex
+            && Vector3.Distance(localOffset, _lastSentRideLocalOffset) <= NoticeableRideShift;
+        if (isKnown && Time.Now < _nextRideSendTime) return;
+        _nextRideSendTime = Time.Now + ReportInterval;
+        SendRide(wheelId, wagonIndex, localOffset);
+    }
+
+    public void ClearFerrisWagonRide()
+    {
+        if (CanReport && (_lastSentRideWheelId != 0 || _lastSentRideWagonIndex >= 0)) SendRide(0, -1, Vector3.Zero);
+    }
+
+    private void SendRide(int wheelId, int wagonIndex, Vector3 localOffset)
+    {
+        (_lastSentRideWheelId, _lastSentRideWagonIndex, _lastSentRideLocalOffset) = (wheelId, wagonIndex, localOffset);
+        CmdSetFerrisWagonRide(wheelId, wagonIndex, localOffset);
+    }
+
+    private void RunCmdSetLocomotionSpeed(float speed) => syncLocomotionSpeed = Math.Max(0, speed);
+
+    private void RunCmdSetFerrisWagonRide(int wheelId, int wagonIndex, Vector3 localOffset) =>
+        (syncRideWheelId, syncRideWagonIndex, syncRideLocalOffset) = (wheelId, wagonIndex, localOffset);
+}

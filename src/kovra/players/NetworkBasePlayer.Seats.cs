@@ -1,0 +1,44 @@
+// What a seated player can do: stand up, and watch the films of a 360 cinema.
+public abstract partial class NetworkBasePlayer
+{
+    private Player360ViewMode? _view360;
+
+    public Player360ViewMode? View360 => _view360 ??= Find<Player360ViewMode>();
+
+    /// <summary>The seat of the person at this client, if it belongs to a 360 cinema.</summary>
+    protected NetworkSit? CinemaSeat => IsLocalPlayer && networkSit is { Is360Seat: true } seat ? seat : null;
+
+    private Network360VideoController? CinemaVideos => CinemaSeat?.CinemaZone?.videoController;
+
+    public void TryStandUpFromSeatKey(bool blockWhenTypingInUi)
+    {
+        if (!IsLocalPlayer || blockWhenTypingInUi || networkSit is not { } seat) return;
+        if (NetworkSitsManager.Instance?.CanLeaveSeatWithKey(this) != true) return;
+        if (!PlatformKeyboardInput.WasKeyPressedThisFrame(Config.standUpKey)) return;
+        if (seat.Is360Seat && View360 is { isActive: true }) return;
+        seat.CmdRelease();
+    }
+
+    public bool TryToggle360ViewFromSeat() => CinemaSeat is { } seat && View360?.TryToggle(seat) == true;
+
+    public bool TryCycle360Video(int direction)
+    {
+        if (CinemaVideos is not { VideoCount: > 1 } videos) return false;
+        if (direction < 0) videos.RequestPreviousVideo();
+        else videos.RequestNextVideo();
+        return true;
+    }
+
+    public bool TrySelect360Video(int index)
+    {
+        if (CinemaVideos is not { } videos || index < 0 || index >= videos.VideoCount) return false;
+        videos.RequestSelectVideo(index);
+        return true;
+    }
+
+    /// <summary>Asks for the first free seat, in a room that seats everybody who comes.</summary>
+    protected static void SitDownIfRoomSeatsEverybody()
+    {
+        if (NetworkSitsManager.Instance is { autoSitPlayers: true } seats && seats.GetEmptySit() is >= 0 and var free) seats.sits[free].Sit();
+    }
+}
