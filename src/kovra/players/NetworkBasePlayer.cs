@@ -58,7 +58,7 @@ public abstract partial class NetworkBasePlayer : NetworkComponent, INetworkPlay
     protected override void OnStartServer()
     {
         CacheNetworkVoiceChat();
-        syncIsRoomAdmin = TokenAuthenticator.IsRoomAdmin(Owner);
+        DecideRoomAdmin();
         if (RealmRoomSettings.IsActive) ServerSetRealm(RealmZoneManager.ResolveRealmForPlayer(NetworkObject), false);
     }
 
@@ -143,5 +143,7 @@ public abstract partial class NetworkBasePlayer : NetworkComponent, INetworkPlay
         Log.Info($"[Server] Set avatar index for player: {index}");
     }
 
-    private void RunCmdSetRoomAdmin(bool isAdmin) => syncIsRoomAdmin = TokenAuthenticator.IsRoomAdmin(Sender);
+    private void RunCmdSetRoomAdmin(bool isAdmin) => DecideRoomAdmin();
+
+    private void DecideRoomAdmin() => syncIsRoomAdmin = Search.First<TokenAuthenticator>()?.IsRoomAdmin(Owner) == true;
 }

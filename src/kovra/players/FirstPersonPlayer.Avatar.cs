@@ -1,0 +1,159 @@
+using System.Numerics;
+using Kovra.Engine;
+
+// From an avatar's id to a dressed body. Whatever fails, the player keeps what it wore.
+public abstract partial class FirstPersonPlayer
+{
+    private static readonly (string Bone, Vector3 Angles)[] ArmRestPose =
+        [("LeftArm", new(61.4442f, 343.33017f, 344.4763f)), ("RightArm", new(60.650005f, 23.366999f, 15.164997f))];
+
+    /// <summary>Holds the skeleton onto which every avatar is fitted.</summary>
+    public SceneObject? Avatar;
+
+    /// <summary>The shipped people, for when an avatar cannot be had.</summary>
+    public AvatarRegistry? avatarRegistry;
+    public Vector3 avatarSpawnOffset;
+    public float avatarScale = 1;
+    public float neckBelowEye = 0.2f;
+
+    private bool _avatarLoadInProgress;
+
+    public override SceneObject? AvatarRoot => Avatar;
+
+    /// <summary>The avatar that is worn; -1 for that of the template.</summary>
+    [NotInScenes] public int LoadedAvatarId { get; private set; } = -1;
+
+    /// <summary>Begins each line of the log, brackets included.</summary>
+    protected abstract string LogPrefix { get; }
+
+    /// <summary>A request that comes while another avatar loads is dropped.</summary>
+    public void RequestAvatarLoad(int avatarId)
+    {
+        if (!_avatarLoadInProgress && avatarId != LoadedAvatarId) _ = LoadAvatarFromServerAsync(avatarId);
+    }
+
+    public async Task LoadAvatarFromServerAsync(int avatarId)
+    {
+        _avatarLoadInProgress = true;
+        try
+        {
+            if (Avatar == null) Log.Error($"{LogPrefix} The avatar root is not assigned.");
+            else await DownloadAndWear(avatarId, Avatar);
+        }
+        catch (Exception failure) { Log.Error($"{LogPrefix} LoadAvatar exception: {failure}"); }
+        finally { _avatarLoadInProgress = false; }
+    }
+
+    public bool TryLoadAvatarFromRegistryFallback(int avatarId)
+    {
+        if (Avatar == null) return false;
+        if (avatarRegistry == null)
+        {
+            Log.Warning($"{LogPrefix} avatarRegistry is not assigned.");
+            return false;
+        }
+        var index = ServerAvatarCatalog.GetListIndex(avatarId) is >= 0 and var listed ? listed : avatarId;
+        if (avatarRegistry.GetAvatarTemplate(index) is not { } template)
+        {
+            Log.Warning($"{LogPrefix} The registry has no template for avatar {avatarId} (index {index}).");
+            return false;
+        }
+        ServerAvatarMeshApplier.RemoveAttachedVisual(Avatar);
+        if (!TryWear(avatarId, template.Instantiate(Avatar.Transform), Avatar)) return false;
+        Log.Info($"{LogPrefix} Registry fallback applied for avatar {avatarId}.");
+        return true;
+    }
+
+    public void ApplyAvatarPostTransfer(int avatarId)
+    {
+        if (Avatar == null) return;
+        Avatar.ActiveSelf = true;
+        var root = Avatar.Transform;
+        neckTransform = FindBoneByName(root, "Neck");
+        if (FindBoneByName(root, "Head") is { } head) headTransform = head;
+        else Log.Warning($"{LogPrefix} Head bone NOT found!");
+        foreach (var (bone, angles) in ArmRestPose) FindBoneByName(root, bone)?.LocalAngles = angles;
+
+        ApplyAvatarVisibilityLayers(Avatar);
+        modelTransform = root;
+        AlignAvatarHeightToCamera();
+        AvatarLipSyncUtility.RefreshOnAvatar(Avatar);
+        _walkAnimation = AvatarWalkAnimationUtility.RefreshOnAvatar(Avatar);
+        BindAvatarGrabPose(root);
+        NotifyAvatarVisualReady(headTransform);
+        OnAvatarWorn(avatarId);
+    }
+
+    /// <summary>Depth first, in any letter case.</summary>
+    public static Transform? FindBoneByName(Transform root, string boneName)
+    {
+        if (root.Name.Equals(boneName, StringComparison.OrdinalIgnoreCase)) return root;
+        foreach (var child in root.Children)
+            if (FindBoneByName(child, boneName) is { } bone) return bone;
+        return null;
+    }
+
+    public void AlignAvatarHeightToCamera()
+    {
+        if (Avatar == null) return;
+        var settings = AvatarHeightAligner.DefaultSettings(cameraHeight, avatarSpawnOffset, avatarScale, neckBelowEye);
+        AvatarHeightAligner.Align(Transform, Avatar, neckTransform, headTransform, settings);
+    }
+
+    protected override void OnStartClient()
+    {
+        base.OnStartClient();
+        if (!IsLocalPlayer && syncedAvatarIndex > 0) RequestAvatarLoad(syncedAvatarIndex);
+    }
+
+    protected override void OnAvatarIndexChanged(int oldIndex, int newIndex)
+    {
+        base.OnAvatarIndexChanged(oldIndex, newIndex);
+        if (newIndex > 0) RequestAvatarLoad(newIndex);
+    }
+
+    /// <summary>The last step after every change of clothes.</summary>
+    protected abstract void OnAvatarWorn(int avatarId);
+
+    // The player may leave during either wait.
+    private async Task DownloadAndWear(int avatarId, SceneObject avatar)
+    {
+        var url = await KovraApiManager.Instance.ResolveModelUrlAsync(avatarId);
+        if (avatar.IsDestroyed) return;
+        if (string.IsNullOrEmpty(url))
+        {
+            Log.Warning($"{LogPrefix} No model URL for avatar {avatarId}; trying registry fallback.");
+            if (!TryLoadAvatarFromRegistryFallback(avatarId)) Log.Error($"{LogPrefix} Registry fallback failed for avatar {avatarId}.");
+            return;
+        }
+
+        Log.Info($"{LogPrefix} Loading avatar {avatarId} from {url}");
+        var model = await ServerAvatarLoader.LoadAvatarRootAsync(avatarId, url);
+        if (avatar.IsDestroyed) model.OrNone()?.DestroyNow();
+        else if (!model.Exists())
+        {
+            Log.Warning($"{LogPrefix} Server import failed for {avatarId}; trying registry.");
+            if (!TryLoadAvatarFromRegistryFallback(avatarId)) Log.Error($"{LogPrefix} All load paths failed for avatar {avatarId}.");
+        }
+        else if (!TryWear(avatarId, model, avatar))
+            Log.Error($"{LogPrefix} Avatar {avatarId} loaded but no mesh was applied to {avatar.Name}.");
+    }
+
+    private bool TryWear(int avatarId, SceneObject model, SceneObject avatar)
+    {
+        avatar.ActiveSelf = true;
+        var place = model.Transform;
+        place.SetParent(avatar.Transform, keepWorldPose: false);
+        (place.LocalPosition, place.LocalRotation, place.LocalScale) = (Vector3.Zero, Quaternion.Identity, Vector3.One);
+        model.ActiveSelf = true;
+        try
+        {
+            if (ServerAvatarMeshApplier.Apply(model, avatar) <= 0) return false;
+        }
+        // At once: its bones have the names of those that are looked for next.
+        finally { model.DestroyNow(); }
+        LoadedAvatarId = avatarId;
+        ApplyAvatarPostTransfer(avatarId);
+        return true;
+    }
+}

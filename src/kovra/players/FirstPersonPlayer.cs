@@ -1,0 +1,146 @@
+using System.Numerics;
+using Kovra.Engine;
+
+/// <summary>
+/// What the players of desktops and phones have in common: a body that walks on a capsule, is dressed in the chosen avatar,
+/// and is posed from nothing but the direction of the look and the speed.
+/// </summary>
+public abstract partial class FirstPersonPlayer : NetworkBasePlayer
+{
+    private const float BodySettleAngle = 5;
+    private const float SlowestWalk = 0.12f;
+
+    /// <summary>Metres from the soles to the eyes.</summary>
+    public float cameraHeight = 1.6f;
+    public Camera? playerCamera;
+    public CharacterController? characterController;
+
+    /// <summary>The body. Without one the player neither walks nor falls.</summary>
+    public Transform? modelTransform;
+    public Transform? neckTransform;
+    public Transform? headTransform;
+
+    /// <summary>The most degrees that the head nods against the neck, and the share of a nod that is left to it.</summary>
+    public float headPitchClamp = 22;
+    public float headPitchShare = 0.35f;
+
+    /// <summary>How fast head and neck follow the look, per second.</summary>
+    public float rotationLerpSpeed = 10;
+
+    /// <summary>Degrees that the look may stray before a standing body turns after it, and how fast it does, per second.</summary>
+    public float bodyRotationThreshold = 30;
+    public float bodyRotationSpeed = 5;
+
+    /// <summary>Seats take it away.</summary>
+    public bool canMove = true;
+
+    /// <summary>The gizmo of a held object takes it away.</summary>
+    public bool canRotateCamera = true;
+
+    private readonly HeadPose _headPose = new();
+    private AvatarWalkAnimation? _walkAnimation;
+    private Vector3 _lastWalkSamplePos;
+    private bool isBodyRotating;
+
+    public override bool AllowsPlatformMotor => base.AllowsPlatformMotor && canMove;
+
+    /// <summary>What the room allows.</summary>
+    protected RoomPlatformGameplaySettings Rules { get; private set; } = RoomPlatformGameplaySettings.DefaultNormal;
+
+    /// <summary>Where the person at this client looks, in degrees.</summary>
+    protected abstract (float Pitch, float Yaw) OwnLook { get; set; }
+
+    public override void ApplyRoomGameplaySettings(RoomPlatformGameplaySettings settings) => Rules = settings;
+
+    public abstract bool HasMovementInput();
+
+    /// <summary>After a seat has placed the player: body, head and look all face the way of the seat.</summary>
+    public void SyncRotationToSit()
+    {
+        if (modelTransform == null || headTransform == null) return;
+        Face(Transform.Angles.Y, pitch: 0);
+        headTransform.WorldRotation = Transform.WorldRotation;
+    }
+
+    public void FinalizeLocalFirstPersonPose()
+    {
+        UpdateHeadAndBodyTracking();
+        UpdateAvatarWalkAnimation();
+    }
+
+    public void UpdateHeadAndBodyTracking()
+    {
+        if (modelTransform == null || headTransform == null || playerCamera == null) return;
+        var (pitch, yaw) = OwnLook;
+        ApplyHeadTrackingFromLook(pitch, yaw);
+        ApplyBodyFollowHeadRotation(Transform, modelTransform, yaw, bodyRotationThreshold, bodyRotationSpeed, HasMovementInput(),
+            ref isBodyRotating, BodySettleAngle);
+        ApplyLocalCameraLook();
+    }
+
+    public void ApplyHeadTrackingFromLook(float pitch, float yaw)
+    {
+        if (modelTransform == null || !headTransform.Exists()) return;
+        var blend = HasLocalVisibleParts ? 1 : GetHeadFollowBlend(rotationLerpSpeed);
+        var look = Rotation.FromAngles(pitch, yaw, 0);
+        if (neckTransform.Exists())
+            _headPose.TurnNeck(neckTransform, modelTransform, Rotation.FromAngles(pitch * (1 - headPitchShare), yaw, 0), blend);
+        _headPose.TurnHead(headTransform, look, headPitchClamp, blend);
+    }
+
+    public void UpdateAvatarWalkAnimation()
+    {
+        if (Avatar == null) return;
+        _walkAnimation = _walkAnimation.OrNone() ?? AvatarWalkAnimationUtility.RefreshOnAvatar(Avatar);
+        if (_walkAnimation == null) return;
+        if (networkSit != null)
+        {
+            _walkAnimation.StopLocomotion();
+            _lastWalkSamplePos = Transform.Position;
+            ReportLocalLocomotionSpeed(0);
+        }
+        else if (IsLocalPlayer)
+        {
+            var (isMoving, speed) = (canMove && Rules.canWalk && HasMovementInput(), GetHorizontalMoveSpeed());
+            ReportLocalLocomotionSpeed(isMoving ? speed : 0);
+            _walkAnimation.UpdateLocomotion(isMoving, speed);
+        }
+        else _walkAnimation.UpdateLocomotion(SyncedLocomotionSpeed > SlowestWalk, SyncedLocomotionSpeed);
+    }
+
+    /// <summary>Metres a second. Where no controller tells it, it is taken from the way since the last call.</summary>
+    public float GetHorizontalMoveSpeed()
+    {
+        if (IsLocalPlayer && characterController != null) return characterController.Velocity.Level().Length();
+        var way = Transform.Position - _lastWalkSamplePos;
+        _lastWalkSamplePos = Transform.Position;
+        return way.Level().Length() / Math.Max(Time.Delta, 0.0001f);
+    }
+
+    protected override void OnStarted()
+    {
+        characterController = Find<CharacterController>();
+        base.OnStarted();
+        _lastWalkSamplePos = Transform.Position;
+    }
+
+    protected override void OnStartLocalPlayer()
+    {
+        base.OnStartLocalPlayer();
+        // Until an avatar has come, and for good when none comes, the template's own head would stand before the eyes.
+        ApplyAvatarVisibilityLayers(Avatar);
+        SitDownIfRoomSeatsEverybody();
+    }
+
+    /// <summary>Turns body and look at one stroke. The body alone would not do: it follows the look, and would turn back.</summary>
+    protected void Face(float yaw, float pitch)
+    {
+        SetPlayerBodyYaw(Transform, modelTransform, yaw);
+        (OwnLook, isBodyRotating) = ((pitch, yaw), false);
+        _headPose.Forget();
+        ApplyLocalCameraLook();
+    }
+
+    /// <summary>Turns the own camera to the look, wherever the body faces.</summary>
+    protected abstract void ApplyLocalCameraLook();
+}

@@ -1,0 +1,12 @@
+using Kovra.Engine;
+
+/// <summary>Whether keys and clicks are meant for the interface, and so not for the room.</summary>
+public static class WindowsInputGate
+{
+    public static bool IsTypingInUI() => EventSystem.Current?.Selected?.Find<TextField>() != null;
+
+    public static bool IsPointerOverUI() => !Screen.Current.CursorLocked && EventSystem.Current?.IsPointerOver() == true;
+
+    public static bool IsWorldInputBlocked(Windows_NetworkCharacterController? controller) =>
+        IsTypingInUI() || IsPointerOverUI() || controller.OrNone() is { IsTabletVisible: true };
+}

@@ -1,0 +1,150 @@
+using System.Numerics;
+using Kovra.Engine;
+using Kovra.Netcode;
+
+// Tablet, laser and confetti are switches that the server holds: the owner asks, and every copy follows the answer.
+public sealed partial class Windows_NetworkCharacterController
+{
+    private static readonly Key[] VideoKeys =
+        [Key.Digit1, Key.Digit2, Key.Digit3, Key.Digit4, Key.Digit5, Key.Digit6, Key.Digit7, Key.Digit8, Key.Digit9];
+
+    public SceneObject? tablet;
+
+    /// <summary>Metres in front of the eyes, and from there to the right (x) and up (y).</summary>
+    public float tabletDistance = 0.5f;
+    public Vector3 tabletOffset = new(0, -0.1f, 0);
+    public SceneObject? laserPointer;
+    public SceneObject? confetti;
+
+    private LaserPointerController? _laser;
+    private double _nextBeamSendTime;
+
+    public bool IsTabletVisible => isTabletVisible;
+    public bool IsLaserVisible => isLaserVisible;
+
+    private LaserPointerController? Laser => _laser ??= SceneObject.FindInChildren<LaserPointerController>(alsoInactive: true);
+
+    [Command] public partial void CmdToggleTablet();
+    [Command] public partial void CmdToggleLaserPointer();
+    [Command(Channel = Channel.Unreliable)] public partial void CmdSetLaserBeamActive(bool active);
+    [Command] public partial void CmdToggleConfetti();
+
+    public override bool TryGetLaserAimRay(out Ray ray)
+    {
+        if (playerCamera == null) return base.TryGetLaserAimRay(out ray);
+        ray = IsLocalPlayer && playerCamera.Enabled
+            ? playerCamera.ViewportRay(new Vector2(0.5f))
+            : new Ray(playerCamera.Transform.Position, playerCamera.Transform.Forward);
+        return true;
+    }
+
+    public void TryToggle360ViewFromSeat(bool blockWhenTypingInUi)
+    {
+        if (!blockWhenTypingInUi && Input.WentDown(Config.cinema360Key)) TryToggle360ViewFromSeat();
+    }
+
+    public void TryCycle360VideoFromSeat(bool blockWhenTypingInUi)
+    {
+        if (blockWhenTypingInUi || CinemaSeat == null || View360 is not { isActive: true }) return;
+        if (Input.WentDown(Config.cinema360NextVideoKey)) TryCycle360Video(+1);
+        else if (Input.WentDown(Config.cinema360PrevVideoKey)) TryCycle360Video(-1);
+        else TrySelect360Video(Array.FindIndex(VideoKeys, Input.WentDown));
+    }
+
+    private static string InWords(bool visible) => visible ? "visible" : "hidden";
+
+    private void ReadToolKeys()
+    {
+        if (Input.WentDown(Config.tabletKey) && CinemaSeat == null) CmdToggleTablet();
+        if (Input.WentDown(Config.laserPointerKey) && RoomPermissionHelper.LocalUserCanUseLaser()) CmdToggleLaserPointer();
+    }
+
+    // ---- the tablet ----
+
+    private void RunCmdToggleTablet()
+    {
+        isTabletVisible = !isTabletVisible;
+        Log.Info($"[Tablet] Server toggled tablet to {InWords(isTabletVisible)}");
+    }
+
+    private void OnTabletVisibilityChanged(bool before, bool visible)
+    {
+        tablet?.ActiveSelf = visible;
+        if (!IsLocalPlayer) return;
+        if (visible) UpdateTabletTransform();
+        LockCursor(!visible);
+    }
+
+    // The screen of a tablet lies across its x axis, hence the quarter turn.
+    private void UpdateTabletTransform()
+    {
+        if (tablet == null || playerCamera == null) return;
+        var eyes = playerCamera.Transform;
+        var way = eyes.ToWorldDirection(tabletOffset with { Z = tabletDistance });
+        var facing = Rotation.Looking(way.LengthSquared() < 0.0001f ? eyes.Forward : way);
+        tablet.Transform.SetPose(eyes.Position + way, facing * Rotation.FromAngles(0, -90, 0));
+    }
+
+    // ---- the laser ----
+
+    private void RunCmdToggleLaserPointer()
+    {
+        if (!RoomPermissionHelper.ServerConnectionCanUseLaser(Owner)) return;
+        isLaserVisible = !isLaserVisible;
+        Log.Info($"[Laser Pointer] Server toggled laser pointer to {InWords(isLaserVisible)}");
+    }
+
+    private void RunCmdSetLaserBeamActive(bool active) => syncLaserBeamActive = active;
+
+    private void OnLaserPointerVisibilityChanged(bool before, bool visible)
+    {
+        ApplyLaserPointerVisibility(visible);
+        Log.Info($"[Laser Pointer] Laser pointer visibility changed to {InWords(visible)}");
+        if (!IsLocalPlayer) return;
+        SetLaserArmPose(visible);
+        LockCursor(!visible);
+        if (visible) ForceSendLookDirection();
+        SendBeamState();
+    }
+
+    private void OnLaserBeamActiveChanged(bool before, bool active)
+    {
+        if (!IsLocalPlayer) Laser?.SetBeamVisible(active && isLaserVisible);
+    }
+
+    private void ApplyLaserPointerVisibility(bool visible)
+    {
+        Laser?.SetLaserModeEnabled(visible);
+        Laser?.SetBeamVisible(visible && (IsLocalPlayer || syncLaserBeamActive));
+        laserPointer?.ActiveSelf = visible;
+    }
+
+    // The state travels unreliably, so it is repeated until the server is heard to agree.
+    private void KeepUpLaserBeam()
+    {
+        if (isLaserVisible) Laser?.SetBeamVisible(true);
+        if (syncLaserBeamActive != isLaserVisible && Time.Now >= _nextBeamSendTime) SendBeamState();
+    }
+
+    private void SendBeamState()
+    {
+        _nextBeamSendTime = Time.Now + EchoPatience;
+        CmdSetLaserBeamActive(isLaserVisible);
+    }
+
+    // ---- confetti ----
+
+    private void RunCmdToggleConfetti()
+    {
+        if (!RoomPermissionHelper.ServerConnectionCanUseConfetti(Owner)) return;
+        isConfettiVisible = !isConfettiVisible;
+        Log.Info($"[Confetti] Server toggled confetti to {InWords(isConfettiVisible)}");
+    }
+
+    private void OnConfettiBlast(bool before, bool visible)
+    {
+        if (confetti == null) return;
+        confetti.ActiveSelf = visible;
+        Log.Info($"[Confetti] Confetti visibility changed to {InWords(visible)}");
+    }
+}
