@@ -1,12 +1,10 @@
 using System.Numerics;
+using Kovra.API;
 using Kovra.Engine;
 
 // From an avatar's id to a dressed body. Whatever fails, the player keeps what it wore.
 public abstract partial class FirstPersonPlayer
 {
-    private static readonly (string Bone, Vector3 Angles)[] ArmRestPose =
-        [("LeftArm", new(61.4442f, 343.33017f, 344.4763f)), ("RightArm", new(60.650005f, 23.366999f, 15.164997f))];
-
     /// <summary>Holds the skeleton onto which every avatar is fitted.</summary>
     public SceneObject? Avatar;
 
@@ -59,7 +57,7 @@ public abstract partial class FirstPersonPlayer
             return false;
         }
         ServerAvatarMeshApplier.RemoveAttachedVisual(Avatar);
-        if (!TryWear(avatarId, template.Instantiate(Avatar.Transform), Avatar)) return false;
+        if (!TryWear(avatarId, template.Instantiate())) return false;
         Log.Info($"{LogPrefix} Registry fallback applied for avatar {avatarId}.");
         return true;
     }
@@ -69,35 +67,26 @@ public abstract partial class FirstPersonPlayer
         if (Avatar == null) return;
         Avatar.ActiveSelf = true;
         var root = Avatar.Transform;
-        neckTransform = FindBoneByName(root, "Neck");
-        if (FindBoneByName(root, "Head") is { } head) headTransform = head;
+        neckTransform = AvatarBones.Find(root, AvatarBones.Neck);
+        if (AvatarBones.Find(root, AvatarBones.Head) is { } head) headTransform = head;
         else Log.Warning($"{LogPrefix} Head bone NOT found!");
-        foreach (var (bone, angles) in ArmRestPose) FindBoneByName(root, bone)?.LocalAngles = angles;
+        HeadsetAvatarPostSetup.ApplyArmRestPose(Avatar);
 
         ApplyAvatarVisibilityLayers(Avatar);
         modelTransform = root;
         AlignAvatarHeightToCamera();
         AvatarLipSyncUtility.RefreshOnAvatar(Avatar);
-        _walkAnimation = AvatarWalkAnimationUtility.RefreshOnAvatar(Avatar);
+        RefreshWalkAnimation();
         BindAvatarGrabPose(root);
         NotifyAvatarVisualReady(headTransform);
         OnAvatarWorn(avatarId);
-    }
-
-    /// <summary>Depth first, in any letter case.</summary>
-    public static Transform? FindBoneByName(Transform root, string boneName)
-    {
-        if (root.Name.Equals(boneName, StringComparison.OrdinalIgnoreCase)) return root;
-        foreach (var child in root.Children)
-            if (FindBoneByName(child, boneName) is { } bone) return bone;
-        return null;
     }
 
     public void AlignAvatarHeightToCamera()
     {
         if (Avatar == null) return;
         var settings = AvatarHeightAligner.DefaultSettings(cameraHeight, avatarSpawnOffset, avatarScale, neckBelowEye);
-        AvatarHeightAligner.Align(Transform, Avatar, neckTransform, headTransform, settings);
+        AvatarHeightAligner.Align(Transform, Avatar.Transform, neckTransform, headTransform, settings);
     }
 
     protected override void OnStartClient()
@@ -135,23 +124,13 @@ public abstract partial class FirstPersonPlayer
             Log.Warning($"{LogPrefix} Server import failed for {avatarId}; trying registry.");
             if (!TryLoadAvatarFromRegistryFallback(avatarId)) Log.Error($"{LogPrefix} All load paths failed for avatar {avatarId}.");
         }
-        else if (!TryWear(avatarId, model, avatar))
+        else if (!TryWear(avatarId, model))
             Log.Error($"{LogPrefix} Avatar {avatarId} loaded but no mesh was applied to {avatar.Name}.");
     }
 
-    private bool TryWear(int avatarId, SceneObject model, SceneObject avatar)
+    private bool TryWear(int avatarId, SceneObject model)
     {
-        avatar.ActiveSelf = true;
-        var place = model.Transform;
-        place.SetParent(avatar.Transform, keepWorldPose: false);
-        (place.LocalPosition, place.LocalRotation, place.LocalScale) = (Vector3.Zero, Quaternion.Identity, Vector3.One);
-        model.ActiveSelf = true;
-        try
-        {
-            if (ServerAvatarMeshApplier.Apply(model, avatar) <= 0) return false;
-        }
-        // At once: its bones have the names of those that are looked for next.
-        finally { model.DestroyNow(); }
+        if (ServerAvatarApplicator.Transfer(model, Avatar) <= 0) return false;
         LoadedAvatarId = avatarId;
         ApplyAvatarPostTransfer(avatarId);
         return true;

@@ -91,7 +91,7 @@ public abstract partial class FirstPersonPlayer : NetworkBasePlayer
     public void UpdateAvatarWalkAnimation()
     {
         if (Avatar == null) return;
-        _walkAnimation = _walkAnimation.OrNone() ?? AvatarWalkAnimationUtility.RefreshOnAvatar(Avatar);
+        if (!_walkAnimation.Exists()) RefreshWalkAnimation();
         if (_walkAnimation == null) return;
         if (networkSit != null)
         {
@@ -143,4 +143,11 @@ public abstract partial class FirstPersonPlayer : NetworkBasePlayer
 
     /// <summary>Turns the own camera to the look, wherever the body faces.</summary>
     protected abstract void ApplyLocalCameraLook();
+
+    private void RefreshWalkAnimation()
+    {
+        _walkAnimation = AvatarWalkAnimationUtility.RefreshOnAvatar(Avatar);
+        // That has set the clips to play whether they are seen or not.
+        EnsureRemoteAvatarVisible();
+    }
 }

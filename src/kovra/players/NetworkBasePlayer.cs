@@ -1,4 +1,6 @@
 using System.Numerics;
+using Kovra.API;
+using Kovra.API.Models;
 using Kovra.Engine;
 using Kovra.Netcode;
 
