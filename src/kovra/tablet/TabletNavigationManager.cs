@@ -11,10 +11,8 @@ public sealed class TabletNavigationManager : Behaviour
         if (AddressableSceneLoader.Instance is { } loader) loader.ReturnToLobbyScene(lobbySceneName);
         else
         {
-            // The player goes with the connection, and this component with the player: the world has to do the rest.
-            var (world, lobby) = (SceneObject.World, lobbySceneName);
             LobbyNetworkManagerCleanup.DestroyAllNetworkManagers();
-            world.MainLoop.Post(() => world.Scenes.Load(lobby));
+            SceneObject.World.Scenes.BeginLoad(lobbySceneName);
         }
     }
 
