@@ -25,7 +25,7 @@ public sealed class Service : IAsyncDisposable
         var spaces = new Spaces(_database);
         var files = new UserFiles(_database, _links, Path.Combine(settings.DataFolder, "files"));
         var persons = new PersonAnswers(_links);
-        var rooms = new RoomAnswers(_links, people, spaces, persons);
+        var rooms = new RoomAnswers(_links, people, spaces, persons, settings);
         var log = new RequestLog();
         var troubles = new Troubles();
 

@@ -1,3 +1,4 @@
+using System.Collections.Immutable;
 using System.Diagnostics.CodeAnalysis;
 
 namespace Kovra.Backend;
@@ -6,10 +7,11 @@ namespace Kovra.Backend;
 public sealed record Settings
 {
     public const string Usage = """
-        Usage: Kovra.Backend [--port NUMBER] [--data FOLDER] [--content ADDRESS] [--certificate FILE] [--end-with-input]
+        Usage: Kovra.Backend [--port NUMBER] [--data FOLDER] [--content ADDRESS] [--room NAME=PORT]... [--certificate FILE] [--end-with-input]
           --port            where it listens on this machine; 0 takes a free port. Without it, 8000.
           --data            where it keeps its database and what people upload. Without it, a folder of the user's own.
           --content         the service that people, rooms and sample files are loaded from. Without it, http://127.0.0.1:8100.
+          --room            the port of a room's server, as in Atrium=7000, where it is not the usual one.
           --certificate     a PKCS#12 file without a password; speaks https with it in place of http.
           --end-with-input  ends when its standard input does, so that it never outlives whoever started it.
         """;
@@ -20,6 +22,9 @@ public sealed record Settings
     public string ContentAddress { get; init; } = "http://127.0.0.1:8100";
     public string? CertificateFile { get; init; }
     public bool EndWithInput { get; init; }
+    public ImmutableDictionary<string, ushort> RoomPorts { get; init; } = [];
+
+    public ushort PortOf(Template room) => RoomPorts.GetValueOrDefault(room.Name, room.Port);
 
     public static bool TryRead(string[] arguments, out Settings settings, [NotNullWhen(false)] out string? trouble)
     {
@@ -38,6 +43,8 @@ public sealed record Settings
                 ("--port", _) when ushort.TryParse(value, out var port) => settings with { Port = port },
                 ("--data", not null) => settings with { DataFolder = Path.GetFullPath(value) },
                 ("--content", not null) => settings with { ContentAddress = value.TrimEnd('/') },
+                ("--room", _) when value?.Split('=') is [var room, var number] && ushort.TryParse(number, out var port) =>
+                    settings with { RoomPorts = settings.RoomPorts.SetItem(room, port) },
                 ("--certificate", not null) => settings with { CertificateFile = value },
                 _ => null,
             };

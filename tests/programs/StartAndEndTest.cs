@@ -2,12 +2,10 @@ namespace Kovra.Tests;
 
 public sealed class StartAndEndTest
 {
-    [Theory]
-    [InlineData("client")]
-    [InlineData("roomserver", "7777", "20")]
-    public void A_program_starts_answers_and_ends_when_asked(string name, params string[] arguments)
+    [Fact]
+    public void The_client_starts_answers_and_ends_when_asked()
     {
-        using var program = new PilotedProgram(name, arguments);
+        using var program = new PilotedProgram("client");
         program.Do("wait", new { seconds = 0.1 });
         Assert.Equal(0, program.Quit());
     }

@@ -1,7 +1,7 @@
 namespace Kovra.Backend;
 
 /// <summary>Templates, servers, spaces and meetings as they travel. Room ports are text here, and numbers in one list alone.</summary>
-public sealed class RoomAnswers(Links links, People people, Spaces spaces, PersonAnswers persons)
+public sealed class RoomAnswers(Links links, People people, Spaces spaces, PersonAnswers persons, Settings settings)
 {
     public object Template(Template template) => new
     {
@@ -69,13 +69,13 @@ public sealed class RoomAnswers(Links links, People people, Spaces spaces, Perso
     }
 
     /// <summary>A line of the list that shows meetings and spaces together.</summary>
-    public static object Row(Meeting meeting, Template? template, int capacity, bool isRunning) => new
+    public object Row(Meeting meeting, Template? template, int capacity, bool isRunning) => new
     {
         type = "meeting",
         id = meeting.Id,
         name = meeting.Name,
         dateTime = Meetings.Write(meeting.StartsAt),
-        port = template?.Port ?? 0,
+        port = template == null ? 0 : settings.PortOf(template),
         capacity,
         isRunning,
         isLocked = meeting.IsLocked,
@@ -83,12 +83,12 @@ public sealed class RoomAnswers(Links links, People people, Spaces spaces, Perso
         assetBundleRoomId = Summary(template),
     };
 
-    public static object Row(Space space, Template? template) => new
+    public object Row(Space space, Template? template) => new
     {
         type = "space",
         id = space.Id,
         name = space.Name,
-        port = template?.Port ?? 0,
+        port = template == null ? 0 : settings.PortOf(template),
         capacity = space.Capacity,
         isRunning = true,
         isLocked = space.IsLocked,
@@ -100,5 +100,5 @@ public sealed class RoomAnswers(Links links, People people, Spaces spaces, Perso
 
     private static object? Summary(Template? template) => template == null ? null : new { name = template.Name, isLocked = template.IsLocked, active = true };
 
-    private static string Port(Template? template) => template == null ? "" : template.Port.ToString();
+    private string Port(Template? template) => template == null ? "" : settings.PortOf(template).ToString();
 }

@@ -1,0 +1,92 @@
+using Kovra.Engine;
+using Kovra.Netcode;
+
+/// <summary>A client that loses its room server tries to get back in for a while, and then returns to the lobby.</summary>
+public sealed class DisconnectCountdownManager : Behaviour
+{
+    /// <summary>Two timers that add up frame times in different order must still agree on the last attempt.</summary>
+    private const float Tolerance = 0.001f;
+
+    public float disconnectWaitTime = 15;
+    public float reconnectInterval = 5;
+    public string lobbySceneName = "Lobby";
+
+    private MultiPlatformNetworkManager? networkManager;
+    private float currentTimer;
+    private float reconnectTimer;
+
+    public event Action? OnCountdownStarted;
+
+    /// <summary>The client is back in the room.</summary>
+    public event Action? OnCountdownStopped;
+
+    /// <summary>Every frame, with the seconds that are left.</summary>
+    public event Action<float>? OnCountdownUpdated;
+
+    [NotInScenes] public bool isCountingDown { get; private set; }
+
+    public void StartCountdown()
+    {
+        if (isCountingDown) return;
+        (isCountingDown, currentTimer, reconnectTimer) = (true, disconnectWaitTime, 0);
+        OnCountdownStarted?.Invoke();
+    }
+
+    public void StopCountdown()
+    {
+        if (!isCountingDown) return;
+        isCountingDown = false;
+        OnCountdownStopped?.Invoke();
+        Log.Info("Reconnected successfully! Stopping disconnect timers.");
+    }
+
+    protected override void OnStarted()
+    {
+        networkManager = MultiPlatformNetworkManager.singleton;
+        if (networkManager == null) return;
+        networkManager.OnClientDisconnectAction += StartCountdown;
+        networkManager.OnClientConnectAction += StopCountdown;
+    }
+
+    protected override void Tick()
+    {
+        if (!isCountingDown) return;
+        var passed = SceneObject.World.Clock.Delta;
+        currentTimer -= passed;
+        reconnectTimer -= passed;
+        OnCountdownUpdated?.Invoke(currentTimer);
+        if (reconnectTimer <= Tolerance)
+        {
+            AttemptReconnect();
+            reconnectTimer += reconnectInterval;
+        }
+        if (currentTimer > 0) return;
+        isCountingDown = false;
+        ReturnToLobby();
+    }
+
+    protected override void OnDestroyed() => StopListening();
+
+    private void AttemptReconnect()
+    {
+        Log.Info("Attempting to reconnect to the server...");
+        // An attempt that is still under way is left to finish.
+        if (networkManager.Exists() && !NetworkClient.Active) networkManager.StartClient();
+    }
+
+    private void ReturnToLobby()
+    {
+        Log.Info("15 seconds passed. Returning to Lobby...");
+        // This disconnect is wanted, and must not begin another countdown.
+        StopListening();
+        networkManager.OrNone()?.Disconnect();
+        SceneObject.World.Scenes.BeginLoad(lobbySceneName);
+    }
+
+    private void StopListening()
+    {
+        if (networkManager == null) return;
+        networkManager.OnClientDisconnectAction -= StartCountdown;
+        networkManager.OnClientConnectAction -= StopCountdown;
+    }
+}

@@ -1,0 +1,139 @@
+using Kovra.Netcode;
+using static Kovra.Tests.Network.TestSession;
+
+namespace Kovra.Tests.Network;
+
+public sealed class AuthenticationTest(BackendFixture fixture) : IClassFixture<BackendFixture>, IDisposable
+{
+    private const string Empty = "Invalid token: Token cannot be empty";
+    private const string Duplicate = "Duplicate connection: A player with this token is already connected";
+
+    private readonly TestSession _room = new(fixture.Backend.Address);
+
+    private TokenAuthenticator Door => _room.Server.Authenticator;
+
+    public void Dispose() => _room.Dispose();
+
+    [Theory]
+    [InlineData(Mina, true)]
+    [InlineData(Sara, true)]
+    [InlineData(Jonas, false)]
+    public void The_backend_says_who_is_an_admin_and_leaving_frees_the_token(string number, bool isAdmin)
+    {
+        var token = Token(number);
+        var client = _room.Enter(token);
+        var connection = Door.GetConnectionByToken(token);
+        Assert.Equal(isAdmin, Door.IsRoomAdmin(connection));
+
+        client.Do(client.Manager.Disconnect);
+        _room.Until(() => !Door.IsTokenConnected(token));
+        Assert.False(Door.IsRoomAdmin(connection));
+        Assert.Equal((1, 1), (_room.Logged(" came in"), _room.Logged(" left. 0 in the room.")));
+        Assert.DoesNotContain(token, _room.LogText);
+    }
+
+    [Theory]
+    [InlineData(null, Empty)]
+    [InlineData("made-up", TokenAuthenticator.TokenNotAccepted)]
+    [InlineData("two\r\nX-Header: lines", TokenAuthenticator.TokenNotAccepted)]
+    [InlineData("نشانه", TokenAuthenticator.TokenNotAccepted)]
+    public void A_wrong_token_is_refused_with_its_reason_and_disturbs_nobody(string? token, string reason)
+    {
+        var resident = _room.Enter(Token(Mina));
+        AssertRefused(_room.Join(token, name: "Eve\n12:00:00.000 Mina Rahimi left."), reason);
+        Assert.True(resident.IsIn);
+        Assert.DoesNotContain("\n12:00", string.Join('\n', _room.LogText.Split("[TokenAuthenticator-").Where(line => line.StartsWith("Server]"))));
+    }
+
+    [Theory]
+    [InlineData("/api/v1/validateToken", 500, "")]
+    [InlineData("/api/v1/validateToken", 200, """{"status":200,"valid":false}""")]
+    [InlineData("/api/v1/validateToken", 200, "<html>Welcome</html>")]
+    [InlineData("/api/v1/getInfo", 401, "")]
+    public void A_backend_that_does_not_confirm_is_a_refusal(string path, int status, string body)
+    {
+        var token = Token(Jonas);
+        fixture.Backend.Trouble(new { path, status, body });
+        AssertRefused(_room.Join(token), TokenAuthenticator.TokenNotAccepted);
+    }
+
+    [Fact]
+    public void When_the_backend_stops_nobody_gets_in_and_nobody_is_thrown_out()
+    {
+        var backend = new LocalBackend();
+        using var room = new TestSession(backend.Address);
+        var (resident, token) = (room.Enter(TokenOf(backend, Mina)), TokenOf(backend, Jonas));
+        backend.Dispose();
+
+        var late = room.Join(token);
+        room.Until(() => late.Losses > 0);
+        Assert.Equal(1, room.Logged($"Failure reason: {TokenAuthenticator.TokenNotAccepted}"));
+        Assert.True(resident.IsIn);
+    }
+
+    [Fact]
+    public void A_token_that_is_in_the_room_is_refused_a_second_time()
+    {
+        var token = Token(Mina);
+        var first = _room.Enter(token);
+        AssertRefused(_room.Join(token), Duplicate);
+        Assert.True(first.IsIn && Door.IsTokenConnected(token));
+    }
+
+    [Fact]
+    public void Of_two_who_come_at_the_same_moment_with_one_token_exactly_one_gets_in()
+    {
+        var token = Token(Mina);
+        fixture.Backend.Trouble(new { path = "/api/v1/validateToken", delay = 0.3, times = 2 });
+        Peer[] both = [_room.Join(token), _room.Join(token)];
+        _room.Until(() => both.All(peer => peer.IsIn || peer.Losses > 0));
+        Assert.Equal(2, _room.Logged("Currently connected tokens: 0"));
+        Assert.Single(both, peer => peer.IsIn);
+        Assert.Equal(1, _room.Logged($"Failure reason: {Duplicate}"));
+    }
+
+    [Fact]
+    public void A_connection_is_heard_once_whatever_it_sends_afterwards()
+    {
+        var (own, other) = (Token(Jonas), Token(Mina));
+        var client = _room.Enter(own);
+        foreach (var token in (string[])[own, other]) client.Do(() => NetworkClient.Send(new TokenAuthenticator.AuthRequestMessage { token = token }));
+        _room.Frames(5);
+        Assert.Equal(1, _room.Logged("AUTH REQUEST RECEIVED"));
+        Assert.True(client.IsIn);
+    }
+
+    [Fact]
+    public void Who_leaves_while_the_backend_answers_does_not_keep_the_token()
+    {
+        var token = Token(Jonas);
+        fixture.Backend.Trouble(new { path = "/api/v1/getInfo", delay = 0.3 });
+        var hasty = _room.Join(token);
+        _room.Until(() => _room.Logged("/getInfo") == 1);
+        hasty.Do(hasty.Manager.Disconnect);
+        _room.Until(() => _room.Logged("[API Success]") == 2);
+        _room.Frames(5);
+        Assert.False(Door.IsTokenConnected(token));
+    }
+
+    [Fact]
+    public void Who_is_kicked_learns_why_and_may_come_back()
+    {
+        var token = Token(Jonas);
+        var client = _room.Enter(token);
+        _room.Server.Do(() => Door.KickByToken("nobody's", "Not you"));
+        _room.Server.Do(() => Door.KickByToken(token, "Too loud"));
+        AssertRefused(client, "Too loud");
+        _room.Enter(token);
+        Assert.True(Door.IsTokenConnected(token));
+    }
+
+    private string Token(string number) => TokenOf(fixture.Backend, number);
+
+    private void AssertRefused(Peer client, string reason)
+    {
+        _room.Until(() => client.Losses > 0);
+        Assert.Equal(1, _room.Logged($"Failure reason: {reason}"));
+        Assert.False(client.IsIn);
+    }
+}

@@ -1,0 +1,122 @@
+using System.Numerics;
+using Kovra.Engine;
+using Kovra.Netcode;
+using static CustomRuntimePlatform;
+using static Kovra.Tests.Network.TestSession;
+
+namespace Kovra.Tests.Network;
+
+public sealed class NetworkManagerTest(BackendFixture fixture) : IClassFixture<BackendFixture>, IDisposable
+{
+    private readonly TestSession _room = new(fixture.Backend.Address);
+
+    private string Token => TokenOf(fixture.Backend, Jonas);
+
+    public void Dispose() => _room.Dispose();
+
+    [Theory]
+    [InlineData(DeviceKind.Desktop, "Desk", "Rig", WindowsPlayer)]
+    [InlineData(DeviceKind.Editor, "Desk", "Rig", WindowsPlayer)]
+    [InlineData(DeviceKind.Headset, "Rig", "Desk", Headset)]
+    public void Each_kind_of_device_gets_its_player_and_keeps_only_its_objects(DeviceKind device, string own, string other, CustomRuntimePlatform kind)
+    {
+        var client = _room.Enter(Token, device);
+        Assert.NotNull(client.Do(() => Search.ByName($"For {own}")));
+        Assert.Null(client.Do(() => Search.ByName($"For {other}", alsoInactive: true)));
+
+        _room.Server.World.Enter();
+        var connection = Assert.Single(NetworkServer.Connections);
+        Assert.Equal($"{own} [connId=1] [Platform={kind}]", connection.Player!.Name);
+        Assert.Equal(new Vector3(1, 0, 2), connection.Player.Transform.Position);
+        Assert.True(new NetworkPlatformCheck(kind)[connection]);
+        Assert.False(new NetworkPlatformCheck(Android)[connection]);
+    }
+
+    [Fact]
+    public void A_kind_without_a_row_stays_connected_without_a_player()
+    {
+        var phone = _room.Join(Token, DeviceKind.Phone);
+        _room.Until(() => _room.Logged("No player template exists for platform: Android") == 1);
+        _room.Frames(5);
+        Assert.True(phone.Do(() => NetworkClient.Connected && NetworkClient.LocalPlayer == null));
+    }
+
+    [Theory]
+    [InlineData(WindowsEditor, WindowsPlayer, true)]
+    [InlineData(LinuxEditor, LinuxPlayer, true)]
+    [InlineData(WindowsPlayer, WindowsEditor, false)]
+    [InlineData(LinuxPlayer, WindowsPlayer, false)]
+    [InlineData(Headset, Android, false)]
+    public void An_editor_counts_as_its_desktop_and_nothing_else_as_another_kind(CustomRuntimePlatform current, CustomRuntimePlatform target, bool matches) =>
+        Assert.Equal(matches, NetworkPlatformCheck.MatchesPlatform(current, target));
+
+    [Fact]
+    public void Listeners_to_a_disconnect_find_the_token_forgotten_and_the_player_still_there()
+    {
+        var token = Token;
+        var client = _room.Enter(token);
+        (bool HasToken, bool HasPlayer)? seen = null;
+        _room.Server.Manager.OnServerDisconnectAction += gone => seen = (_room.Server.Authenticator.IsTokenConnected(token), gone.Player != null);
+        client.Do(client.Manager.Disconnect);
+        _room.Frames(3);
+        Assert.Equal((false, true), seen);
+        Assert.Empty(_room.Server.Do(() => NetworkServer.Spawned));
+    }
+
+    [Fact]
+    public void A_second_manager_goes_without_taking_the_handler_of_the_first()
+    {
+        _room.Server.Do(() => new SceneObject("Second").Add<SimpleNetworkManager>());
+        _room.Frames(2);
+        _room.Enter(Token, DeviceKind.Headset);
+        Assert.Equal(1, _room.Logged("Spawning player for platform: Headset"));
+    }
+
+    [Fact]
+    public void Without_a_session_connection_a_client_is_its_own_host()
+    {
+        var host = _room.Add(token: Token);
+        host.Manager.useSessionConnection = false;
+        host.Manager.NewServerTransport = () => new LocalNetwork().Server;
+        _room.Until(() => host.IsIn);
+        Assert.True(host.Do(() => NetworkServer.Active));
+        Assert.Empty(_room.Server.Do(() => NetworkServer.Connections));
+    }
+
+    [Fact]
+    public void A_client_that_loses_its_server_gets_back_in_with_the_next_attempt()
+    {
+        var (client, countdown) = EnterWithCountdown();
+        _room.Server.Do(_room.Server.Manager.StopServer);
+        _room.Frames(150);
+        _room.Server.Do(_room.Server.Manager.StartServer);
+        _room.Frames(90);
+        Assert.True(countdown.isCountingDown);
+        _room.Frames(15);
+        _room.Until(() => client.IsIn);
+        Assert.False(countdown.isCountingDown);
+    }
+
+    [Fact]
+    public void A_server_that_stays_away_is_tried_four_times_and_then_the_lobby_loads()
+    {
+        var (client, countdown) = EnterWithCountdown();
+        var panel = countdown.Find<DisconnectUI>()!;
+        _room.Server.Do(_room.Server.Manager.StopServer);
+        _room.Frames(390);
+        Assert.Equal("Disconnected! Returning to lobby in 8 ...", panel.whiteText!.Text);
+        Assert.Equal(7.8f / 15, panel.fillImage!.FillAmount, 0.01f);
+        _room.Frames(370);
+        _room.Until(() => client.World.Scenes.Active.Name == "Lobby_Windows");
+        Assert.Equal(4, _room.Logged("Attempting to reconnect"));
+        Assert.False(client.Do(() => NetworkClient.Started));
+    }
+
+    private (Peer, DisconnectCountdownManager) EnterWithCountdown()
+    {
+        var client = _room.Enter(Token);
+        var countdown = client.Do(() => Resources.Shipped.Load<Template>("DisconnectCountdown")!.Instantiate());
+        _room.Frames();
+        return (client, countdown.Find<DisconnectCountdownManager>()!);
+    }
+}
