@@ -109,12 +109,12 @@ public sealed class TestSession : IDisposable
         }).SceneObject.Add<TokenAuthenticator>();
     }
 
-    private static MultiPlatformNetworkManager.PlatformPlayerTemplate Row(CustomRuntimePlatform kind, string name) => new()
+    private static MultiPlatformNetworkManager.PlatformPlayerTemplate Row(CustomRuntimePlatform kind, string name)
     {
-        runtimePlatform = kind,
-        playerTemplate = new Template(new ObjectPlan(name).With<NetworkObject>()),
-        platformObjects = new SceneObject($"For {name}", active: false),
-    };
+        var player = new ObjectPlan(name);
+        player.Add<NetworkObject>();
+        return new() { runtimePlatform = kind, playerTemplate = new Template(player), platformObjects = new SceneObject($"For {name}", active: false) };
+    }
 
     private void Note(LogLevel level, string text)
     {

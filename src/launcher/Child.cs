@@ -1,0 +1,78 @@
+using System.Diagnostics;
+using System.Text;
+
+namespace Kovra.Launcher;
+
+/// <summary>
+/// A program in the background whose log goes to a file. It ends when its input does, so that none is left behind however
+/// the launcher ends.
+/// </summary>
+public sealed class Child : IDisposable
+{
+    private static readonly TimeSpan Patience = TimeSpan.FromSeconds(120);
+    private const int LinesToQuote = 12;
+
+    private readonly Process _process;
+    private readonly string _name;
+
+    public Child(string name, string logFolder, ProcessStartInfo command)
+    {
+        (_name, LogFile) = (name, Path.Combine(Directory.CreateDirectory(logFolder).FullName, $"{name}.log"));
+        command.RedirectStandardInput = command.RedirectStandardOutput = command.RedirectStandardError = true;
+        command.StandardInputEncoding = command.StandardOutputEncoding = command.StandardErrorEncoding = new UTF8Encoding(false);
+        var log = new StreamWriter(new FileStream(LogFile, FileMode.Create, FileAccess.Write, FileShare.ReadWrite)) { AutoFlush = true };
+        _process = Process.Start(command)!;
+        _process.ErrorDataReceived += (_, line) =>
+        {
+            if (line.Data == null) log.Dispose();
+            else log.WriteLine(line.Data);
+        };
+        _process.BeginErrorReadLine();
+    }
+
+    public string LogFile { get; }
+
+    public string LogText
+    {
+        get
+        {
+            using var reader = new StreamReader(new FileStream(LogFile, FileMode.Open, FileAccess.Read, FileShare.ReadWrite));
+            return reader.ReadToEnd();
+        }
+    }
+
+    public string Ask(string line)
+    {
+        try { _process.StandardInput.WriteLine(line); }
+        catch (IOException) { /* It has ended, which reading finds out and tells. */ }
+        return ReadLine();
+    }
+
+    public string ReadLine()
+    {
+        var line = _process.StandardOutput.ReadLineAsync();
+        if (!line.Wait(Patience)) throw Failure("does not answer");
+        if (line.Result != null) return line.Result;
+        WaitForEnd();
+        throw Failure("has ended");
+    }
+
+    public int WaitForEnd()
+    {
+        _process.WaitForExit();
+        return _process.ExitCode;
+    }
+
+    /// <summary>With the end of its log, where the reason usually stands.</summary>
+    public LaunchException Failure(string what) =>
+        new($"{_name} {what}. From {LogFile}:\n{string.Join('\n', LogText.TrimEnd().Split('\n').TakeLast(LinesToQuote))}");
+
+    public void Dispose()
+    {
+        try { _process.StandardInput.Close(); }
+        catch (IOException) { /* It has ended by itself. */ }
+        if (!_process.WaitForExit(TimeSpan.FromSeconds(20))) _process.Kill(entireProcessTree: true);
+        _process.WaitForExit();
+        _process.Dispose();
+    }
+}

@@ -1,0 +1,81 @@
+using System.Diagnostics;
+using System.Runtime.InteropServices;
+
+namespace Kovra.Launcher;
+
+/// <summary>Kovra for a person at this machine. Words for them go to standard error, because the output may belong to a pilot.</summary>
+public static class Desk
+{
+    private static readonly string Folder = Directory.CreateDirectory(Path.Combine(Programs.BuildFolder, "run")).FullName;
+
+    /// <summary>Where further windows read how to find the servers of the first.</summary>
+    private static readonly string AddressFile = Path.Combine(Folder, "addresses.txt");
+
+    /// <summary>Whoever chooses a display or steers the client by its pilot has no use for the tour.</summary>
+    private static bool NobodyIsThere => VirtualScreen.IsNeeded && !IsSet("KOVRA_DISPLAY") && !IsSet("KOVRA_PILOT");
+
+    public static int Start()
+    {
+        if (NobodyIsThere)
+        {
+            Say("This machine has no display, so two demo people take the tour for you.");
+            return Tour.Take();
+        }
+        using var claim = Claim("servers");
+        if (claim == null) return Join();
+
+        using var servers = new Servers(Folder, throwaway: false);
+        File.WriteAllLines(AddressFile, servers.Addresses.Select(address => $"{address.Key}={address.Value}"));
+        Say($"\n{servers.Accounts}\n\n\"./run --join\" in another terminal opens a second window. The servers' logs are in {Folder}.\n");
+        return OpenWindow(new(servers.Addresses));
+    }
+
+    public static int Join()
+    {
+        using (var claim = Claim("servers"))
+            if (claim != null || !File.Exists(AddressFile)) throw new LaunchException("There is nobody to join. Start Kovra with \"./run\" first.");
+
+        foreach (var person in (DemoPerson[])[DemoPerson.Jonas, DemoPerson.Sara, DemoPerson.David])
+        {
+            using var claim = Claim(person.Name);
+            if (claim != null) return JoinAs(person);
+        }
+        throw new LaunchException("Every demo person has a window already.");
+    }
+
+    /// <summary>Until it is closed.</summary>
+    public static int OpenWindow(Dictionary<string, string> settings)
+    {
+        if (VirtualScreen.IsNeeded && IsSet("KOVRA_PILOT") && !IsSet("KOVRA_DISPLAY")) settings["KOVRA_DISPLAY"] = "Offscreen";
+        using var client = Process.Start(Programs.Command(Programs.Client, [], settings))!;
+        using var terminate = PosixSignalRegistration.Create(PosixSignal.SIGTERM, _ => client.Kill());
+        // Ctrl+C reaches the client as well, which ends in good order; the servers follow.
+        using var interrupt = PosixSignalRegistration.Create(PosixSignal.SIGINT, request => request.Cancel = true);
+        client.WaitForExit();
+        return client.ExitCode;
+    }
+
+    private static int JoinAs(DemoPerson person)
+    {
+        // Begins signed out each time, whoever used this window last.
+        var data = Path.Combine(Folder, person.Name.ToLowerInvariant());
+        if (Directory.Exists(data)) Directory.Delete(data, recursive: true);
+        var settings = File.ReadLines(AddressFile).Select(line => line.Split('=', 2)).ToDictionary(pair => pair[0], pair => pair[1]);
+        settings["KOVRA_DATA_FOLDER"] = data;
+        using var visitor = new Visitor(person, Folder, settings);
+        visitor.SignIn();
+        Say($"{person.Name} is signed in. Enter the same space in both windows to meet.");
+        return visitor.Process.WaitForEnd();
+    }
+
+    /// <summary>None while another launcher holds it. The system lets go when that ends, however it ends.</summary>
+    private static FileStream? Claim(string what)
+    {
+        try { return new FileStream(Path.Combine(Folder, $"{what.ToLowerInvariant()}.lock"), FileMode.OpenOrCreate, FileAccess.Write, FileShare.None); }
+        catch (IOException) { return null; }
+    }
+
+    private static bool IsSet(string variable) => !string.IsNullOrEmpty(Environment.GetEnvironmentVariable(variable));
+
+    private static void Say(string text) => Console.Error.WriteLine(text);
+}

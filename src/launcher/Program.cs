@@ -1,0 +1,35 @@
+using Kovra.Launcher;
+
+const string Usage = """
+    ./run            Kovra with its services and a server for each demo room; closing the window ends them all
+    ./run --join     another window, signed in as another demo person, while Kovra runs
+    ./run tour       two demo people sign in and meet under a virtual screen, and leave pictures of it
+    ./run gallery    every widget, material and effect of the engine in one scene
+    ./run content    packs rooms, people and media; "./run" does that by itself
+    """;
+
+try
+{
+    return args switch
+    {
+        ["content", .. var rest] => Programs.BuildContent(rest),
+        [] => WithContent(Desk.Start),
+        ["--join" or "join"] => Desk.Join(),
+        ["tour"] => WithContent(Tour.Take),
+        ["gallery"] => WithContent(() => Desk.OpenWindow(new() { ["KOVRA_SCENE"] = "Gallery" })),
+        _ => Explain(),
+    };
+}
+catch (LaunchException failure)
+{
+    Console.Error.WriteLine(failure.Message);
+    return 1;
+}
+
+static int WithContent(Func<int> run) => Programs.BuildContent([]) is not 0 and var failed ? failed : run();
+
+int Explain()
+{
+    Console.WriteLine(Usage);
+    return args is ["help" or "--help" or "-h"] ? 0 : 2;
+}

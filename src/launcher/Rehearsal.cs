@@ -1,0 +1,37 @@
+namespace Kovra.Launcher;
+
+/// <summary>All of Kovra under a virtual screen, with fresh data in one folder, for visitors that a program steers.</summary>
+public sealed class Rehearsal : IDisposable
+{
+    private readonly VirtualScreen _screen;
+    private readonly List<Visitor> _visitors = [];
+
+    /// <param name="name">Of its folder below .build, which is emptied first.</param>
+    public Rehearsal(string name)
+    {
+        Folder = Path.Combine(Programs.BuildFolder, name);
+        if (Directory.Exists(Folder)) Directory.Delete(Folder, recursive: true);
+        Servers = new Servers(Folder, throwaway: true);
+        _screen = new VirtualScreen();
+    }
+
+    public string Folder { get; }
+    public Servers Servers { get; }
+
+    public Visitor Open(DemoPerson person)
+    {
+        _visitors.Add(new Visitor(person, Folder, new Dictionary<string, string>([.. Servers.Addresses, .. _screen.Settings])
+        {
+            ["KOVRA_DATA_FOLDER"] = Path.Combine(Folder, person.Name.ToLowerInvariant()),
+            ["KOVRA_SOUND"] = "none",
+        }));
+        return _visitors[^1];
+    }
+
+    public void Dispose()
+    {
+        foreach (var visitor in _visitors) visitor.Dispose();
+        _screen.Dispose();
+        Servers.Dispose();
+    }
+}
