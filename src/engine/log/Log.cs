@@ -24,6 +24,9 @@ public static class Log
         };
     }
 
+    /// <summary>Whether lines go to standard error as well.</summary>
+    public static bool ToConsole { get; set; } = true;
+
     /// <summary>Told of every line, on the thread that logs it.</summary>
     public static event Action<LogLevel, string>? Written;
 
@@ -50,7 +53,7 @@ public static class Log
         text = MakeVisible(text);
         var now = DateTime.Now;
         var line = $"{now:HH:mm:ss.fff} {level switch { LogLevel.Error => "ERROR ", LogLevel.Warning => "warn  ", _ => "" }}{text}";
-        Console.Add(line);
+        if (ToConsole) Console.Add(line);
         _file?.Add($"{now:yyyy-MM-dd} {line}");
         Written?.Invoke(level, text);
     }

@@ -17,7 +17,7 @@ public sealed class NetworkManagerTest(BackendFixture fixture) : IClassFixture<B
     [Theory]
     [InlineData(DeviceKind.Desktop, "Desk", "Rig", WindowsPlayer)]
     [InlineData(DeviceKind.Editor, "Desk", "Rig", WindowsPlayer)]
-    [InlineData(DeviceKind.Headset, "Rig", "Desk", Headset)]
+    [InlineData(DeviceKind.Headset, "Rig", "Desk", CustomRuntimePlatform.Headset)]
     public void Each_kind_of_device_gets_its_player_and_keeps_only_its_objects(DeviceKind device, string own, string other, CustomRuntimePlatform kind)
     {
         var client = _room.Enter(Token, device);
@@ -46,7 +46,7 @@ public sealed class NetworkManagerTest(BackendFixture fixture) : IClassFixture<B
     [InlineData(LinuxEditor, LinuxPlayer, true)]
     [InlineData(WindowsPlayer, WindowsEditor, false)]
     [InlineData(LinuxPlayer, WindowsPlayer, false)]
-    [InlineData(Headset, Android, false)]
+    [InlineData(CustomRuntimePlatform.Headset, Android, false)]
     public void An_editor_counts_as_its_desktop_and_nothing_else_as_another_kind(CustomRuntimePlatform current, CustomRuntimePlatform target, bool matches) =>
         Assert.Equal(matches, NetworkPlatformCheck.MatchesPlatform(current, target));
 
