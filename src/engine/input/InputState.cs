@@ -64,6 +64,8 @@ public sealed class InputState
     /// <summary>Set while somebody edits text; the window then offers its input method or on-screen keyboard.</summary>
     public TextEntry? TextEntry { get; set; }
 
+    public OnScreenKeyboard OnScreenKeyboard { get; } = new();
+
     public IClipboard Clipboard { get; set; } = new OwnClipboard();
 
     // ---- fed from outside ----

@@ -21,6 +21,7 @@ public sealed class Canvas : Behaviour
     private CanvasSurface? _surface;
     private CanvasInWorld? _inWorld;
     private Vector2 _window;
+    private (Vector3 Position, Vector3 Scale) _fitted;
     private bool _layoutChanged = true;
 
     public CanvasMode Mode { get; set { field = value; FitToWindow(); MarkLayoutChanged(); } }
@@ -142,12 +143,15 @@ public sealed class Canvas : Behaviour
         if (SceneObject is null || Mode != CanvasMode.Overlay || Root != this) return;
         var window = SceneObject.World.Input.WindowSize;
         var scale = SceneObject.Find<CanvasScaler>() is { Enabled: true } scaler ? scaler.ScaleFor(window) : 1;
-        if (window == _window && scale == ScaleFactor || window.X < 1 || window.Y < 1) return;
+        // Whoever moves or scales an overlay is overruled.
+        var fits = window == _window && scale == ScaleFactor && (Rect.LocalPosition, Rect.LocalScale) == _fitted;
+        if (fits || window.X < 1 || window.Y < 1) return;
         (_window, ScaleFactor) = (window, scale);
         // A unit of the world is a pixel here, so that points of the screen are points of the world.
         Rect.LocalScale = new Vector3(scale, scale, scale);
         Rect.SizeDelta = window / scale;
         Rect.LocalPosition = new Vector3(window * Rect.Pivot, 0);
+        _fitted = (Rect.LocalPosition, Rect.LocalScale);
     }
 
     // ---- pointers ----

@@ -55,7 +55,7 @@ internal sealed class Pointer(int id)
         _pressed = Nearest<IPressable>(_target);
         _clickable = Nearest<IClickable>(_target);
         _draggable = Nearest<IDraggable>(_target);
-        events.Selected = Nearest<ISelectable>(_target);
+        if (Nearest<ILeavesFocus>(_target) == null) events.Selected = Nearest<ISelectable>(_target);
         Tell<IPressable>(_pressed, static (listener, pointer) => listener.PointerPressed(pointer));
     }
 

@@ -69,3 +69,6 @@ public interface ISelectable
     void OnSelected();
     void OnDeselected();
 }
+
+/// <summary>A press on its object or below leaves the keys with whoever has them, as an on-screen keyboard must.</summary>
+public interface ILeavesFocus;

@@ -1,0 +1,78 @@
+namespace Kovra.Engine;
+
+/// <summary>
+/// Keys to point at, for whoever cannot see a real keyboard. It fills the rectangle of its object while a text is edited,
+/// and types through the world's input as a real one does.
+/// </summary>
+[Requires(typeof(RectTransform))]
+public sealed class HeadsetKeyboard : Behaviour, ILeavesFocus
+{
+    private static readonly string[] Small = ["1234567890", "qwertyuiop", "asdfghjkl@", "zxcvbnm-_."];
+    private static readonly string[] Capital = ["1234567890", "QWERTYUIOP", "ASDFGHJKL@", "ZXCVBNM-_."];
+    private static readonly string[] Signs = ["1234567890", "!#$%^&*()~", "+=/\\|<>[]`", ",;:'\"?{}-."];
+    private static readonly string[] Persian = ["1234567890", "ضصثقفغعهخحجچ", "شسیبلاتنمکگ", "ظطزژرذدپوآ."];
+
+    private readonly Dictionary<string[], SceneObject> _pages = [];
+    private string[] _layout = Small;
+
+    private InputState Input => SceneObject.World.Input;
+
+    protected override void LateTick()
+    {
+        var isWanted = Input.TextEntry != null;
+        if (isWanted && !_pages.ContainsKey(_layout)) _pages[_layout] = MakePage(_layout);
+        Show(isWanted ? _layout : null);
+    }
+
+    protected override void OnDisabled() => Show(null);
+
+    private void Show(string[]? shown)
+    {
+        foreach (var (layout, page) in _pages) page.ActiveSelf = layout == shown;
+    }
+
+    private SceneObject MakePage(string[] layout)
+    {
+        var page = new SceneObject("Keys", Transform);
+        page.Add<Image>(image => (image.Color, image.Corners, image.LineWidth, image.LineColor) = (Theme.Surface, Theme.PanelCorners, 1, Theme.Line))
+            .Rect.Place = Place.Fill;
+        page.Add<ListLayout>(list => list.Padding = new(2 * Theme.Step));
+        foreach (var signs in layout)
+        {
+            var row = MakeRow(page);
+            foreach (var sign in signs.Select(char.ToString)) MakeKey(row, sign, 1, () => Input.FeedText(sign));
+        }
+        var last = MakeRow(page);
+        MakeKey(last, layout == Capital ? "abc" : "ABC", 1, () => Switch(Capital));
+        MakeKey(last, layout == Signs ? "abc" : "#+=", 1, () => Switch(Signs));
+        MakeKey(last, layout == Persian ? "abc" : "فا", 1, () => Switch(Persian));
+        MakeKey(last, "Space", 3, () => Input.FeedText(" "));
+        MakeKey(last, "Delete", 1.5f, () => Tap(Key.Backspace));
+        MakeKey(last, "Enter", 1.5f, () => Tap(Key.Return)).Look = ButtonLook.Primary;
+        return page;
+    }
+
+    private static SceneObject MakeRow(SceneObject page)
+    {
+        var row = new SceneObject("Row", page.Transform);
+        row.Add<ListLayout>(list => list.Direction = ListDirection.Horizontal);
+        row.Add<LayoutSize>(size => (size.Height, size.Grow) = (0, 1));
+        return row;
+    }
+
+    private static Button MakeKey(SceneObject row, string text, float width, Action press)
+    {
+        var key = new SceneObject($"Key {text}", row.Transform).Add<Button>(button => (button.Text, button.TextSize) = (text, Theme.LargeText));
+        key.SceneObject.Add<LayoutSize>(size => (size.Width, size.Grow) = (0, width));
+        key.Clicked.AddListener(press);
+        return key;
+    }
+
+    private void Switch(string[] layout) => _layout = _layout == layout ? Small : layout;
+
+    private void Tap(Key key)
+    {
+        Input.FeedKey(key, true);
+        Input.FeedKey(key, false);
+    }
+}

@@ -1,0 +1,44 @@
+using System.Numerics;
+using Kovra.Engine;
+
+namespace Kovra.Tests;
+
+public class PlatformTest
+{
+    [Theory]
+    [InlineData(DeviceKind.Desktop, CustomRuntimePlatform.WindowsPlayer)]
+    [InlineData(DeviceKind.LinuxDesktop, CustomRuntimePlatform.LinuxPlayer)]
+    [InlineData(DeviceKind.Editor, CustomRuntimePlatform.WindowsPlayer)]
+    [InlineData(DeviceKind.Phone, CustomRuntimePlatform.Android)]
+    [InlineData(DeviceKind.Headset, CustomRuntimePlatform.Headset)]
+    public void Each_kind_of_device_keeps_what_is_meant_for_it(DeviceKind device, CustomRuntimePlatform kind)
+    {
+        using var lobby = Open(device);
+        var isHeadset = device == DeviceKind.Headset;
+        var canvas = lobby["Canvas"].Find<Canvas>()!;
+
+        Assert.Equal(kind, Config.currentRuntimePlatform);
+        Assert.Equal(isHeadset ? CanvasMode.World : CanvasMode.Overlay, canvas.Mode);
+        Assert.Equal(0, Vector2.Distance(new Vector2(1920, 1080), ((RectTransform)canvas.Transform).Rect.Size), 0.1f);
+        Assert.Equal(0, Vector2.Distance(new Vector2(640, 360), ((RectTransform)canvas.Transform).ScreenPoint!.Value), isHeadset ? 40f : 0.1f);
+        Assert.Equal(isHeadset ? "Head" : "Camera", Assert.Single(Search.All<Camera>(alsoInactive: true)).Name);
+        Assert.IsType(isHeadset ? typeof(RayPointers) : typeof(ScreenPointers), Assert.Single(Search.All<PointerModule>()));
+        Assert.Equal(!isHeadset, lobby["Canvas/Wallpaper"].Active);
+        Assert.Equal(isHeadset, Search.First<HeadsetKeyboard>(alsoInactive: true) != null);
+        Assert.Equal(device == DeviceKind.Phone, Search.First<MobileInputFieldOverlayTrigger>(alsoInactive: true) != null);
+        Assert.Equal(isHeadset ? 0.75f : 1, Headset.Current.EyeTextureScale);
+    }
+
+    [Fact] public void In_a_headset_the_ray_writes_into_a_field_with_the_keys_in_the_world()
+    {
+        using var lobby = Open(DeviceKind.Headset);
+        foreach (var name in (string[])["Login_Identifier", "Key ABC", "Key M", "Key abc", "Key i", "Key x", "Key Delete", "Key 7"]) lobby.Click(name);
+        lobby.Frames(2);
+        Assert.Equal("Mi7", lobby.Find<TextField>("Login_Identifier").Text);
+
+        lobby.Click("Settings");
+        Assert.False(lobby["Keyboard/Keys"].Active);
+    }
+
+    private static TestLobby Open(DeviceKind device) => new(settings: usual => usual with { Device = device });
+}
