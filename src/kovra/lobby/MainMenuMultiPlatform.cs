@@ -79,7 +79,7 @@ public sealed class MainMenuMultiPlatform : Behaviour
 
     private void ConfigureEventSystem()
     {
-        var events = EventSystem.Current ?? new SceneObject("EventSystem", SceneObject.Scene).Add<EventSystem>();
+        var events = EventSystem.Current ?? new SceneObject("EventSystem").Add<EventSystem>();
         if (IsHeadset) events.PointWith<RayPointers>();
         else events.PointWith<ScreenPointers>();
     }
