@@ -29,6 +29,7 @@ public static class Shaders
 
     private const string Suffix = ".glsl";
     private static readonly string? Folder = FindSourceFolder();
+    private static readonly Lock Reading = new();
     private static Dictionary<string, Shader> _known = [];
     private static FileSystemWatcher? _watcher;
     private static volatile bool _stale = true;
@@ -53,9 +54,14 @@ public static class Shaders
         _watcher.Renamed += (_, _) => _stale = true;
     }
 
+    /// <summary>Materials are read on several threads at once; none of them may see the table before it is filled.</summary>
     private static Dictionary<string, Shader> Known()
     {
-        if (!_stale) return _known;
+        lock (Reading) return _stale ? ReadAll() : _known;
+    }
+
+    private static Dictionary<string, Shader> ReadAll()
+    {
         _stale = false;
         var known = new Dictionary<string, Shader>();
         foreach (var file in List())
