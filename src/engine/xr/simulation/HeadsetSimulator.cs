@@ -8,7 +8,7 @@ namespace Kovra.Engine;
 /// </summary>
 internal sealed class HeadsetSimulator(World world, Headset headset)
 {
-    private const float DegreesAPixel = 0.15f, SteepestLook = 85;
+    private const float DegreesAPixel = 0.15f, SteepestLook = 85, RestingDegrees = 38;
     private const float StepSpeed = 1, PlayAreaRadius = 1.5f;
     private const float ReachSpeed = 0.6f, UsualReach = 0.42f, ShortestReach = 0.2f, LongestReach = 1;
     private const float FarAway = 10;
@@ -22,8 +22,9 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
 
     private Controller Hand => headset[_side];
 
-    /// <summary>Low in the view and to its side, where it hides little.</summary>
-    public static TrackedPose AtRest(HandSide side, TrackedPose head) => head.ToOuter(new TrackedPose(Shoulder(side) + Vector3.UnitZ * UsualReach));
+    /// <summary>Low in the view and pointing at the floor, so that neither it nor its ray is in the way.</summary>
+    public static TrackedPose AtRest(HandSide side, TrackedPose head) =>
+        head.ToOuter(new TrackedPose(Shoulder(side) + Vector3.UnitZ * UsualReach, Rotation.About(Vector3.UnitX, RestingDegrees)));
 
     /// <summary>The wheel scrolls what the mouse's hand points at.</summary>
     public Vector2 WheelOf(HandSide side) => side == _side ? _input.Wheel : default;
@@ -50,7 +51,7 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
         if (Screen.Of(world).Device != null) ShowHint(isTyping);
     }
 
-    private static Vector3 Shoulder(HandSide side) => new(side == HandSide.Left ? -0.2f : 0.2f, -0.19f, 0);
+    private static Vector3 Shoulder(HandSide side) => new(side == HandSide.Left ? -0.3f : 0.3f, -0.2f, 0);
 
     private void FeedKeys(float seconds)
     {
