@@ -1,0 +1,52 @@
+using Kovra.Engine;
+
+// The screen that shows the code of the new meeting, and the way back from both.
+public sealed partial class CreateMeetingUI
+{
+    public string returnPanelName = "Dashboard_Panel";
+    public string meetingCodePanelName = "MeetingCode_Panel";
+
+    /// <summary>Found by its name when it is not set, and the other two inside it.</summary>
+    public SceneObject? meetingCodePanel;
+    public MeetingCodeInput? meetingCodeInput;
+    public Button? acknowledgeButton;
+
+    public void OnAcknowledgeClicked()
+    {
+        meetingCodeInput?.ClearDisplay();
+        GoBackToDashboard();
+    }
+
+    public void GoBackToDashboard()
+    {
+        if (NavigationManager.Instance is { } navigation) navigation.NavigateTo(returnPanelName, true);
+        else
+        {
+            meetingCodePanel?.ActiveSelf = false;
+            SceneObject.ActiveSelf = false;
+        }
+    }
+
+    private void ShowMeetingCodePanel(string meetingCode)
+    {
+        ResolveMeetingCodePanelReferences();
+        acknowledgeButton?.Clicked.RemoveListener(OnAcknowledgeClicked);
+        acknowledgeButton?.Clicked.AddListener(OnAcknowledgeClicked);
+        if (meetingCodeInput != null) meetingCodeInput.SetDisplayCode(meetingCode);
+        else Log.Warning("[CreateMeetingUI] meetingCodeInput is not assigned.");
+        statusText?.ShowStatus("");
+
+        if (NavigationManager.Instance is { } navigation) navigation.NavigateTo(meetingCodePanelName, true);
+        else if (UiManager.Instance is { } screens) screens.ShowPanel(meetingCodePanelName);
+        else if (meetingCodePanel != null) SceneObject.ActiveSelf = false;
+        else Log.Warning($"[CreateMeetingUI] Could not show panel '{meetingCodePanelName}'.");
+        meetingCodePanel?.ActiveSelf = true;
+    }
+
+    private void ResolveMeetingCodePanelReferences()
+    {
+        meetingCodePanel ??= UiManager.FindLobbyUiObject(meetingCodePanelName);
+        meetingCodeInput ??= meetingCodePanel?.FindInChildren<MeetingCodeInput>(alsoInactive: true);
+        acknowledgeButton ??= meetingCodePanel?.Transform.FindChild("Button_Acknowledge")?.Find<Button>();
+    }
+}

@@ -1,0 +1,188 @@
+using System.Diagnostics.CodeAnalysis;
+using System.Globalization;
+using Kovra.API;
+using Kovra.API.Models;
+using Kovra.Engine;
+
+/// <summary>The form for a new meeting, in one of the user's spaces or in a room of its own. It ends with the code to join by.</summary>
+public sealed partial class CreateMeetingUI : TemplatePickerForm
+{
+    /// <summary>Free text; empty means now.</summary>
+    public TextField? dateTimeInputField;
+
+    /// <summary>On: in one of the user's spaces. Off or missing: in a room template.</summary>
+    public Toggle? useSpaceToggle;
+    public SceneObject? useSpaceSection;
+    public Dropdown? mySpaceDropdown;
+    public SceneObject? useTemplateSection;
+
+    /// <summary>Taken when there is no server to choose.</summary>
+    public int defaultServerId = 1;
+
+    /// <summary>Looks for what is not set below the form's own object.</summary>
+    public bool autoBindReferences = true;
+
+    private List<Server> _servers = [];
+    private List<UserSpace> _selectableMySpaces = [];
+    private Routine? _createMeetingRoutine;
+
+    /// <summary>A time without a zone is one of UTC, wherever the device is.</summary>
+    public static bool TryParseMeetingDateTime(string? raw, [NotNullWhen(true)] out string? isoUtc)
+    {
+        const DateTimeStyles inUtc = DateTimeStyles.AssumeUniversal | DateTimeStyles.AdjustToUniversal;
+        var isTime = DateTime.TryParse(Digits.ToLatin(raw ?? ""), CultureInfo.InvariantCulture, inUtc, out var time);
+        isoUtc = isTime ? time.ToString("yyyy-MM-dd'T'HH:mm:ss'Z'", CultureInfo.InvariantCulture) : null;
+        return isTime;
+    }
+
+    public override void OnCreateClicked()
+    {
+        // The routine may end inside its start, so a handle alone does not mean that it runs.
+        if (_createMeetingRoutine is { HasEnded: false }) return;
+        var (name, rawTime, useSpace) = (TextOf(nameInputField), TextOf(dateTimeInputField), !ShouldShowTemplateRooms());
+        var space = mySpaceDropdown == null ? null : _selectableMySpaces.ElementAtOrDefault(mySpaceDropdown.Value);
+        string? time = null;
+        if (name.Length == 0) ShowTrouble("Meeting name is required.");
+        else if (useSpace && space == null) ShowTrouble("Create a space first, or switch to template room mode.");
+        else if (!useSpace && SelectedRoom == null) ShowTrouble("Select an available template room.");
+        else if (rawTime.Length > 0 && !TryParseMeetingDateTime(rawTime, out time))
+            ShowTrouble("Invalid date/time. Use format: 2026-06-28T14:30:00Z");
+        else
+            _createMeetingRoutine = StartRoutine(
+                CreateMeetingRoutine(name, TextOf(descriptionInputField), time, useSpace, space?.id, SelectedRoom?.id, ResolveServerId()));
+    }
+
+    public int ResolveServerId() =>
+        (serverDropdown == null ? null : _servers.ElementAtOrDefault(serverDropdown.Value))?.id ?? defaultServerId;
+
+    protected override void OnCreated()
+    {
+        if (!autoBindReferences) return;
+        nameInputField ??= FindComponent<TextField>("Input/Name_InputField");
+        dateTimeInputField ??= FindComponent<TextField>("Input/Name_InputField (1)");
+        descriptionInputField ??= FindComponent<TextField>("Input/Name_InputField (3)");
+        createButton ??= FindComponent<Button>("Button_Register");
+        backButton ??= FindComponent<Button>("Back_Button");
+        templateContentParent ??= Transform.FindChild("Scroll View/Viewport/Content");
+        useTemplateSection ??= Transform.FindChild("Scroll View")?.SceneObject;
+        ResolveMeetingCodePanelReferences();
+    }
+
+    protected override void OnEnabled()
+    {
+        useSpaceToggle?.ValueChanged.AddListener(OnUseSpaceModeChanged);
+        base.OnEnabled();
+    }
+
+    /// <summary>A request that is under way still makes its meeting; nobody is told.</summary>
+    protected override void OnDisabled()
+    {
+        base.OnDisabled();
+        useSpaceToggle?.ValueChanged.RemoveListener(OnUseSpaceModeChanged);
+        StopRoutine(_createMeetingRoutine);
+        SetLoading(false);
+    }
+
+    protected override bool ShouldShowTemplateRooms() => useSpaceToggle is not { IsOn: true };
+
+    protected override void OnBackClicked() => GoBackToDashboard();
+
+    protected override void FetchData()
+    {
+        KovraApiManager.Instance.LoadMySpaces(WhileHere<List<UserSpace>?>(OnMySpacesLoaded));
+        base.FetchData();
+    }
+
+    protected override void OnTemplateRoomsLoaded(List<AssetBundleRoom>? rooms)
+    {
+        if (rooms is null or []) return;
+        AssetBundleThumbnailLoader.CacheRooms(rooms);
+        if (ShouldShowTemplateRooms()) TryStartPopulateRoutine(rooms);
+    }
+
+    protected override void OnServersLoaded(List<Server>? servers)
+    {
+        _servers = servers ?? [];
+        serverDropdown?.Options = [.. _servers.Select(server => $"{server.name} ({server.ip})")];
+    }
+
+    protected override void AnnounceSelection(AssetBundleRoom room) =>
+        statusText?.ShowStatus(LobbyTexts.Get("Template selected: {0}", room.name));
+
+    private T? FindComponent<T>(string path) where T : Component => Transform.FindChild(path)?.Find<T>();
+
+    private void OnMySpacesLoaded(List<UserSpace>? spaces)
+    {
+        _selectableMySpaces = spaces?.FindAll(space => space.IsUiActive) ?? [];
+        mySpaceDropdown?.Options = _selectableMySpaces.Count == 0
+            ? [LobbyTexts.Get("No available spaces")]
+            : [.. _selectableMySpaces.Select(space => $"{space.name} (ID: {space.id})")];
+    }
+
+    private async void OnUseSpaceModeChanged(bool useSpace)
+    {
+        useSpaceSection?.ActiveSelf = useSpace;
+        useTemplateSection?.ActiveSelf = !useSpace;
+        if (useSpace) return;
+        if (!AssetBundleThumbnailLoader.HasCachedRooms) await AssetBundleThumbnailLoader.PreloadForCreatePanelAsync();
+        if (!IsDestroyed && ShouldShowTemplateRooms()) TryStartPopulateRoutine(AssetBundleThumbnailLoader.CachedRooms);
+    }
+
+    /// <param name="time">None takes that of the backend.</param>
+    private IEnumerator<Wait> CreateMeetingRoutine(
+        string meetingName, string description, string? time, bool useSpace, int? spaceId, int? assetBundleId, int serverId)
+    {
+        var api = KovraApiManager.Instance;
+        SetLoading(true);
+        statusText?.ShowStatus(LobbyTexts.Get("Preparing meeting..."));
+        if (time == null)
+        {
+            var now = api.GetServerDateTimeIsoAsync();
+            while (!now.IsCompleted) yield return Wait.Frame;
+            time = now.IsCompletedSuccessfully ? now.Result : null;
+        }
+        if (time == null)
+        {
+            FinishCreateRequest(false, "Could not get server date/time.", null);
+            yield break;
+        }
+
+        statusText?.ShowStatus(LobbyTexts.Get("Creating meeting..."));
+        var creation = api.CreateMeetingAsync(meetingName, description, time, useSpace, spaceId, assetBundleId, serverId, userIds: null);
+        while (!creation.IsCompleted) yield return Wait.Frame;
+        if (creation.IsCompletedSuccessfully) FinishCreateRequest(creation.Result.Success, creation.Result.Message, creation.Result.Meeting);
+        else FinishCreateRequest(false, creation.Exception?.GetBaseException().Message, null);
+    }
+
+    private void FinishCreateRequest(bool success, string? message, Meeting? meeting)
+    {
+        SetLoading(false);
+        if (!success)
+        {
+            if (string.IsNullOrEmpty(message)) message = "Failed to create meeting.";
+            ShowTrouble(message);
+            LobbyTexts.Notify(message);
+            Log.Error($"[CreateMeetingUI] {message}");
+        }
+        else if (meeting?.code is { Length: > 0 } code)
+        {
+            Log.Info($"[CreateMeetingUI] Meeting created. Code: {code}");
+            LobbyTexts.Notify("Meeting created. Join code: {0}", code);
+            ShowMeetingCodePanel(code);
+        }
+        else
+        {
+            ShowTrouble("Meeting created, but no code was returned.");
+            LobbyTexts.Notify("Meeting created, but no join code was returned.");
+            GoBackToDashboard();
+        }
+    }
+
+    private void SetLoading(bool isLoading)
+    {
+        loadingIndicator?.ActiveSelf = isLoading;
+        createButton?.Interactable = !isLoading;
+    }
+
+    private void ShowTrouble(string sentence) => statusText?.ShowTrouble(LobbyTexts.Get(sentence));
+}

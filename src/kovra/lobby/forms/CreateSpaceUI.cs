@@ -1,0 +1,139 @@
+using System.Globalization;
+using Kovra.API;
+using Kovra.API.Models;
+using Kovra.Engine;
+
+/// <summary>The form for a new space. When the backend has made it, the lists are loaded anew and shown.</summary>
+public sealed class CreateSpaceUI : TemplatePickerForm
+{
+    private const int ServerWithoutDropdown = 1;
+
+    public TextField? capacityInputField;
+    public string roomListPanelName = "RoomList_Panel";
+
+    /// <summary>For scenes without navigation; found by its name when it is not set.</summary>
+    public SceneObject? roomListPanel;
+
+    private List<Server> _servers = [];
+
+    public override void OnCreateClicked()
+    {
+        var name = TextOf(nameInputField);
+        _ = int.TryParse(Digits.ToLatin(TextOf(capacityInputField)), CultureInfo.InvariantCulture, out var capacity);
+        var serverId = ResolveServerId();
+        if (SelectedRoom is not { } room) ReportTrouble(LobbyTexts.Get("Please select a template room."));
+        else if (name.Length == 0) ReportTrouble(LobbyTexts.Get("Please enter a space name."));
+        else if (capacity <= 0) ReportTrouble(LobbyTexts.Get("Please enter a valid capacity."));
+        else if (serverId <= 0) ReportTrouble(LobbyTexts.Get("No servers available. Cannot create space."));
+        else
+        {
+            SetLoading(true);
+            SetStatus(LobbyTexts.Get("Creating space..."));
+            KovraApiManager.Instance.CreateSpace(name, capacity, TextOf(descriptionInputField), room.id, serverId, OnSpaceCreated);
+        }
+    }
+
+    /// <summary>0 when there is none to choose.</summary>
+    public int ResolveServerId()
+    {
+        if (serverDropdown == null) return ServerWithoutDropdown;
+        return _servers.Count == 0 ? 0 : _servers[Math.Clamp(serverDropdown.Value, 0, _servers.Count - 1)].id;
+    }
+
+    public void GoBackToRoomList()
+    {
+        if (NavigationManager.Instance is not { } navigation)
+        {
+            roomListPanel?.ActiveSelf = true;
+            SceneObject.ActiveSelf = false;
+        }
+        else if (navigation.CanGoBack()) navigation.GoBack();
+        else navigation.NavigateTo(roomListPanelName, false);
+    }
+
+    protected override void OnCreated() => roomListPanel ??= UiManager.FindLobbyUiObject(roomListPanelName);
+
+    protected override void OnBackClicked() => GoBackToRoomList();
+
+    protected override void OnTemplateRoomsLoaded(List<AssetBundleRoom>? rooms)
+    {
+        if (rooms is null or [])
+        {
+            ReportTrouble(LobbyTexts.Get("No template rooms available."));
+            Log.Warning("[CreateSpaceUI] No template rooms returned from API.");
+            return;
+        }
+        AssetBundleThumbnailLoader.CacheRooms(rooms);
+        Log.Info($"[CreateSpaceUI] Received {rooms.Count} template rooms. Populating list...");
+        TryStartPopulateRoutine(rooms);
+    }
+
+    protected override void OnServersLoaded(List<Server>? servers)
+    {
+        if (serverDropdown == null) return;
+        if (servers is null or [])
+        {
+            Log.Warning("[CreateSpaceUI] No servers returned from API.");
+            serverDropdown.Options = [LobbyTexts.Get("No servers available")];
+            return;
+        }
+        _servers = servers;
+        serverDropdown.Options = [.. servers.Select(server => server.name ?? "")];
+        Log.Info($"[CreateSpaceUI] Server dropdown populated with {servers.Count} servers.");
+    }
+
+    protected override void AnnounceSelection(AssetBundleRoom room) =>
+        Log.Info($"[CreateSpaceUI] Template room selected: {room.name} (ID: {room.id})");
+
+    private async void OnSpaceCreated(bool success, string message)
+    {
+        if (IsDestroyed) return;
+        if (!success)
+        {
+            SetLoading(false);
+            ReportTrouble(LobbyTexts.Get("Failed: {0}", LobbyTexts.Get(message)));
+            Log.Error($"[CreateSpaceUI] Failed to create space: {message}");
+            return;
+        }
+        Log.Info("[CreateSpaceUI] Space created successfully.");
+        ClearForm();
+        await RefreshRoomListAndNavigateBack();
+    }
+
+    private void ClearForm()
+    {
+        foreach (var field in (TextField?[])[nameInputField, capacityInputField, descriptionInputField]) field?.Text = "";
+        Select(null);
+    }
+
+    private async Task RefreshRoomListAndNavigateBack()
+    {
+        if (UiManager.Instance is { } screens) await screens.RefreshRoomListFromApiAsync();
+        if (IsDestroyed) return;
+        SetLoading(false);
+        SetStatus("");
+        Search.First<GetRoomList>()?.FetchRooms();
+        // Whoever left the form meanwhile is back at the list already, and one more step would lead away from it.
+        if (IsActive) GoBackToRoomList();
+        LobbyTexts.Notify("Space created successfully.");
+    }
+
+    private void SetLoading(bool isLoading)
+    {
+        (loadingIndicator ?? UiManager.Instance?.panelLoading)?.ActiveSelf = isLoading;
+        createButton?.Interactable = !isLoading;
+    }
+
+    private void SetStatus(string message)
+    {
+        if (statusText != null) statusText.ShowStatus(message);
+        else if (message.Length > 0) Log.Info($"[CreateSpaceUI] {message}");
+    }
+
+    private void ReportTrouble(string message)
+    {
+        SetStatus(message);
+        statusText?.ShowTrouble(message);
+        NotificationManager.Instance?.ShowNotification(message);
+    }
+}

@@ -1,0 +1,170 @@
+using Kovra.API;
+using Kovra.API.Models;
+using Kovra.Engine;
+
+/// <summary>What the forms for a new space and a new meeting share: a name, a server, and a row for each room template.</summary>
+public abstract class TemplatePickerForm : Behaviour
+{
+    public TextField? nameInputField;
+    public TextField? descriptionInputField;
+    public Dropdown? serverDropdown;
+    public Button? createButton;
+    public Button? backButton;
+    public Label? statusText;
+    public SceneObject? loadingIndicator;
+
+    public Transform? templateContentParent;
+
+    /// <summary>Carries an <see cref="AssetBundleListItem"/>.</summary>
+    public Template? assetBundleListItemTemplate;
+
+    /// <summary>Carries a <see cref="SelectSpaceButton"/>; taken when there is no other.</summary>
+    public Template? selectSpaceButtonTemplate;
+
+    private readonly List<Component> _spawnedButtons = [];
+    private Routine? _populateRoutine;
+    private List<AssetBundleRoom>? _pendingPopulateRooms;
+    private string _displayedRoomSignature = "";
+
+    /// <summary>The chosen template; never a locked one.</summary>
+    protected AssetBundleRoom? SelectedRoom { get; private set; }
+
+    public abstract void OnCreateClicked();
+
+    public void OnTemplateRoomSelected(AssetBundleRoom? room)
+    {
+        if (room is not { IsUiActive: true }) return;
+        Select(room);
+        AnnounceSelection(room);
+    }
+
+    protected abstract void OnBackClicked();
+    protected abstract void OnTemplateRoomsLoaded(List<AssetBundleRoom>? rooms);
+    protected abstract void OnServersLoaded(List<Server>? servers);
+    protected abstract void AnnounceSelection(AssetBundleRoom room);
+
+    protected virtual bool ShouldShowTemplateRooms() => true;
+
+    protected override void OnEnabled()
+    {
+        SelectSpaceButton.OnTemplateRoomSelected.AddListener(OnTemplateRoomSelected);
+        createButton?.Clicked.AddListener(OnCreateClicked);
+        backButton?.Clicked.AddListener(OnBackClicked);
+        if (ShouldShowTemplateRooms()) TryPopulateFromPendingOrCache();
+        FetchData();
+    }
+
+    protected override void OnDisabled()
+    {
+        SelectSpaceButton.OnTemplateRoomSelected.RemoveListener(OnTemplateRoomSelected);
+        createButton?.Clicked.RemoveListener(OnCreateClicked);
+        backButton?.Clicked.RemoveListener(OnBackClicked);
+        StopRoutine(_populateRoutine);
+    }
+
+    protected virtual void FetchData()
+    {
+        Select(null);
+        statusText?.ShowStatus("");
+        if (!AssetBundleThumbnailLoader.IsRoomsCacheFresh())
+            KovraApiManager.Instance.LoadAssetBundleRooms(WhileHere<List<AssetBundleRoom>?>(OnTemplateRoomsLoaded));
+        KovraApiManager.Instance.LoadServers(WhileHere<List<Server>?>(OnServersLoaded));
+    }
+
+    /// <summary>An answer may come when the user has entered a room, and the form is gone.</summary>
+    protected Action<T> WhileHere<T>(Action<T> take) => answer =>
+    {
+        if (!IsDestroyed) take(answer);
+    };
+
+    protected static string TextOf(TextField? field) => field?.Text.Trim() ?? "";
+
+    protected void Select(AssetBundleRoom? room)
+    {
+        SelectedRoom = room;
+        foreach (var row in _spawnedButtons) MarkIfSelected(row);
+    }
+
+    protected void TryPopulateFromPendingOrCache()
+    {
+        if (_pendingPopulateRooms != null) TryStartPopulateRoutine(_pendingPopulateRooms);
+        else if (_displayedRoomSignature == "") TryStartPopulateRoutine(AssetBundleThumbnailLoader.CachedRooms);
+    }
+
+    /// <summary>A list that is shown already is left alone; one for a hidden form waits until that is shown.</summary>
+    protected void TryStartPopulateRoutine(IReadOnlyList<AssetBundleRoom> rooms)
+    {
+        if (rooms.Count == 0) return;
+        _pendingPopulateRooms = IsActive ? null : [.. rooms];
+        var signature = AssetBundleThumbnailLoader.GetRoomListSignature(rooms);
+        if (!IsActive || signature == _displayedRoomSignature) return;
+        if (templateContentParent == null) Log.Error($"[{GetType().Name}] templateContentParent is not assigned!");
+        else
+        {
+            StopRoutine(_populateRoutine);
+            _displayedRoomSignature = signature;
+            _populateRoutine = StartRoutine(Populate([.. rooms], templateContentParent));
+        }
+    }
+
+    /// <summary>All at once when the pictures are at hand; else row by row, and then picture by picture.</summary>
+    private IEnumerator<Wait> Populate(List<AssetBundleRoom> rooms, Transform container)
+    {
+        var isComplete = false;
+        try
+        {
+            _spawnedButtons.Clear();
+            Rows.Clear(container);
+            var arePicturesReady = AssetBundleThumbnailLoader.AreAllThumbnailsReady();
+            var pendingThumbnails = new List<(AssetBundleRoom?, AssetBundleListItem?)>();
+            foreach (var room in rooms)
+            {
+                var row = CreateTemplateButton(room, container);
+                if (row is AssetBundleListItem item && !AssetBundleThumbnailLoader.TryApplyCachedThumbnail(room, item))
+                    pendingThumbnails.Add((room, item));
+                if (!arePicturesReady) yield return Wait.RealSeconds(AssetBundleThumbnailLoader.ItemRevealIntervalSeconds);
+            }
+            yield return Wait.For(AssetBundleThumbnailLoader.LoadThumbnailsSequentially(pendingThumbnails));
+            isComplete = true;
+        }
+        finally
+        {
+            // Hidden halfway, the form has to begin anew, or the other templates would never be shown.
+            if (!isComplete) _displayedRoomSignature = "";
+        }
+    }
+
+    private Component? CreateTemplateButton(AssetBundleRoom room, Transform container)
+    {
+        var (name, form) = ($"Template_{room.id}", GetType().Name);
+        Component? row = null;
+        if (assetBundleListItemTemplate != null)
+        {
+            var item = Rows.Add<AssetBundleListItem>(assetBundleListItemTemplate, container, name, form);
+            item?.Setup(room.name, CategoryOf(room), () => OnTemplateRoomSelected(room), room.id, room.IsUiActive, room.is_locked);
+            row = item;
+        }
+        else if (selectSpaceButtonTemplate != null)
+        {
+            var button = Rows.Add<SelectSpaceButton>(selectSpaceButtonTemplate, container, name, form);
+            button?.Setup(room);
+            row = button;
+        }
+        else Log.Error($"[{form}] Assign assetBundleListItemTemplate or selectSpaceButtonTemplate.");
+
+        if (row == null) return null;
+        _spawnedButtons.Add(row);
+        MarkIfSelected(row);
+        return row;
+    }
+
+    private static string CategoryOf(AssetBundleRoom room) => string.IsNullOrWhiteSpace(room.category) && room.maxPerson > 0
+        ? LobbyTexts.Get("Max {0} players", room.maxPerson)
+        : room.GetDisplayCategory();
+
+    private void MarkIfSelected(Component row)
+    {
+        if (row is AssetBundleListItem item) item.SetSelected(item.RoomId == SelectedRoom?.id);
+        else if (row is SelectSpaceButton button) button.SetSelected(button.GetRoomData()!.id == SelectedRoom?.id);
+    }
+}

@@ -1,0 +1,46 @@
+using Kovra.API.Models;
+using Kovra.Engine;
+
+/// <summary>A meeting in a <see cref="GetMeetingList"/>.</summary>
+public sealed class SelectMeetingButton : Behaviour
+{
+    public Label? meetingNameText;
+    public Label? meetingDateText;
+    public Button? selectButton;
+    public SceneObject? loadingIndicator;
+
+    private Meeting? _meetingData;
+
+    /// <summary>The row stays busy until a listener calls <see cref="SetLoading"/>.</summary>
+    public static SceneEvent<Meeting> OnMeetingSelectedEvent { get; } = new();
+
+    public void Setup(Meeting? meeting)
+    {
+        _meetingData = meeting;
+        meetingNameText?.Text = meeting?.name ?? "";
+        meetingDateText?.Text = meeting?.date_time ?? "";
+        selectButton?.Interactable = meeting is { IsUiActive: true };
+    }
+
+    public void OnMeetingSelected()
+    {
+        if (_meetingData is not { IsUiActive: true } meeting) return;
+        Log.Info($"[SelectMeetingButton] Selected meeting: {meeting.name} (ID: {meeting.id})");
+        SetLoading(true);
+        OnMeetingSelectedEvent.Invoke(meeting);
+    }
+
+    public void SetLoading(bool isLoading)
+    {
+        loadingIndicator?.ActiveSelf = isLoading;
+        selectButton?.Interactable = !isLoading;
+    }
+
+    protected override void OnCreated()
+    {
+        selectButton?.Clicked.AddListener(OnMeetingSelected);
+        loadingIndicator?.ActiveSelf = false;
+    }
+
+    protected override void OnDestroyed() => selectButton?.Clicked.RemoveListener(OnMeetingSelected);
+}

@@ -1,0 +1,95 @@
+using Kovra.API;
+using Kovra.API.Models;
+using Kovra.Engine;
+
+// Joining a meeting by its code.
+public sealed partial class UiManager
+{
+    public MeetingCodeInput? meetingCodeInput;
+    public string meetingCodePanelName = "JoinMeeting_Panel";
+    public Label? joinMeetingStatusText;
+
+    private bool _isJoiningMeeting;
+
+    public void OnDashboardToMeetingListClicked() => OpenMeetingCodePanel();
+
+    public void OpenMeetingCodePanel()
+    {
+        meetingCodeInput?.Clear();
+        joinMeetingStatusText?.ShowStatus("");
+        NavigationManager.Instance?.NavigateTo(meetingCodePanelName, true);
+    }
+
+    public async void OnSubmitMeetingCodeClicked()
+    {
+        if (meetingCodeInput == null)
+        {
+            Log.Warning("[UiManager] MeetingCodeInput is not assigned.");
+            LobbyTexts.Notify("Meeting code input is not configured.");
+        }
+        else if (!meetingCodeInput.IsComplete) LobbyTexts.Notify("Please enter the full meeting code.");
+        else await JoinMeetingByCodeAsync(meetingCodeInput.Code);
+    }
+
+    public async Task JoinMeetingByCodeAsync(string? code)
+    {
+        if (_isJoiningMeeting) return;
+        if (string.IsNullOrWhiteSpace(code))
+        {
+            LobbyTexts.Notify("Please enter a meeting code.");
+            return;
+        }
+        _isJoiningMeeting = true;
+        try
+        {
+            joinMeetingStatusText?.ShowStatus(LobbyTexts.Get("Looking for the meeting..."));
+            var meeting = await KovraApiManager.Instance.GetMeetingByCodeAsync(code.Trim());
+            if (!this.Exists()) return;
+            joinMeetingStatusText?.ShowStatus("");
+            if (meeting != null) await JoinMeetingAsync(meeting);
+            else
+            {
+                LobbyTexts.Notify("Meeting not found. Check the code and try again.");
+                meetingCodeInput?.Clear();
+            }
+        }
+        finally { _isJoiningMeeting = false; }
+    }
+
+    public async Task JoinMeetingAsync(Meeting? meeting)
+    {
+        if (meeting == null)
+        {
+            Log.Warning("No meeting to join");
+            return;
+        }
+        Log.Info($"Joining meeting: {meeting.name}");
+        if (meeting.GetResolvedSceneAddress() is not { Length: > 0 } address)
+        {
+            Log.Error($"Meeting '{meeting.name}' has no addressable scene address. asset_bundle_data.path={meeting.asset_bundle_data?.path}, "
+                + $"assetBundleRoomId.path={meeting.assetBundleRoomId?.path}, space_data.path={meeting.space_data?.assetBundleRoomId?.path}");
+            LobbyTexts.Notify("This meeting has no room configured.");
+            return;
+        }
+        if (!SetServerConnectionInfo(meeting))
+        {
+            joinMeetingStatusText?.ShowTrouble(LobbyTexts.Get(ServerIsMisconfigured));
+            return;
+        }
+        ShowLoadingPicture(meeting.GetResolvedAssetBundleRoom()!);
+        if (await EnterRoomAsync(address, row: null, "Meeting scene load failed") || !this.Exists()) return;
+        LobbyTexts.Notify("Failed to join meeting.");
+        joinMeetingStatusText?.ShowTrouble(LobbyTexts.Get(RoomDidNotLoad));
+    }
+
+    /// <summary>As for a space; a meeting without a server or port of its own has those of its space.</summary>
+    public static bool SetServerConnectionInfo(Meeting? meeting) =>
+        SetServerConnectionInfo(meeting?.GetResolvedServer(), meeting?.GetResolvedPort(), "Meeting");
+
+    /// <summary>A meeting has no row that could bring its picture to the loading panel.</summary>
+    private async void ShowLoadingPicture(AssetBundleRoom room)
+    {
+        if (AssetBundleThumbnailLoader.GetImageUrl(room) is not { } url) return;
+        if (await SpriteCache.Instance.GetOrDownloadSprite(url, ThumbnailKeys.Of(room)) is { } picture) contentLoading.OrNone()?.Picture = picture;
+    }
+}

@@ -1,0 +1,78 @@
+using Kovra.API.Models;
+using Kovra.Engine;
+
+// From a chosen space to its room. When that works, the room takes the lobby's place before the loader answers.
+public sealed partial class UiManager
+{
+    private const string ServerIsMisconfigured = "The server of this room is not set up correctly. Tell its owner.";
+    private const string RoomDidNotLoad = "The room could not be loaded. Check your connection and try again.";
+
+    private bool _isJoiningSpace;
+
+    public async void OnSelectButtonClicked()
+    {
+        if (_isJoiningSpace) return;
+        if (_selectedRoom is not { } room)
+        {
+            Log.Warning("No room selected");
+            return;
+        }
+        _isJoiningSpace = true;
+        RefreshSelectButton();
+        roomListStatusText?.ShowStatus("");
+        var trouble = await JoinSpaceAsync(room);
+        if (!this.Exists()) return;
+        _isJoiningSpace = false;
+        RefreshSelectButton();
+        if (trouble != null) roomListStatusText?.ShowTrouble(LobbyTexts.Get(trouble));
+    }
+
+    /// <summary>False when the space cannot be reached. One without a server is looked for at the address that is stored.</summary>
+    public static bool SetServerConnectionInfo(UserSpace? room) => SetServerConnectionInfo(room?.server, room?.port, "Room");
+
+    private static bool SetServerConnectionInfo(Server? server, string? port, string kind)
+    {
+        if (server != null) return RoomServerAddress.TryStore(server, port, nameof(UiManager));
+        Log.Error($"[UiManager] {kind} server info is null");
+        return true;
+    }
+
+    /// <summary>None when the user is in; else a sentence for them.</summary>
+    private async Task<string?> JoinSpaceAsync(UserSpace room)
+    {
+        Log.Info($"Starting download for room: {room.name}");
+        if (!SetServerConnectionInfo(room)) return ServerIsMisconfigured;
+        if (room.assetBundleRoomId?.path is not { Length: > 0 } address)
+        {
+            Log.Error($"Room '{room.name}' has no addressable scene address!");
+            return "This space has no room yet. Choose another one.";
+        }
+        return await EnterRoomAsync(address, _selectedRoomItem, "Room load failed") ? null : RoomDidNotLoad;
+    }
+
+    /// <param name="row">The loading panel shows its picture, and that of no row that was clicked earlier.</param>
+    private Task<bool> EnterRoomAsync(string address, RoomListItem? row, string loadFailed)
+    {
+        if (ActiveLoader is not { } loader)
+        {
+            Log.Error("AddressableSceneLoader is not available.");
+            return Task.FromResult(false);
+        }
+        (loader.currentRoomItem, loader.currentAssetBundleItem) = (row, null);
+        ShowAddressableLoading(address, row?.roomImage);
+
+        var entered = new TaskCompletionSource<bool>();
+        loader.EnsureInitialized(Load, message => Fail("Room loader initialisation failed", message));
+        return entered.Task;
+
+        void Load() =>
+            loader.DownloadAndLoadScene(address, LoadMode.Single, true, () => entered.TrySetResult(true), message => Fail(loadFailed, message));
+
+        void Fail(string what, string message)
+        {
+            Log.Error($"[UiManager] {what}: {message}");
+            panelLoading.OrNone()?.ActiveSelf = false;
+            entered.TrySetResult(false);
+        }
+    }
+}
