@@ -148,7 +148,7 @@ public sealed partial class UiManager
     {
         _isSavingAvatar = isSaving;
         selectAvatarButton?.Interactable = !isSaving;
-        avatarStatusText?.ShowStatus(isSaving ? LobbyTexts.Get("Getting your avatar ready...") : "");
+        avatarStatusText?.ShowStatus(isSaving ? Texts.Of("Getting your avatar ready...") : "");
     }
 
     private static async Task<bool> SaveAvatarAsync(int id, AvatarUrlEntry? entry)
@@ -157,13 +157,13 @@ public sealed partial class UiManager
         if (!success)
         {
             Log.Warning($"[UiManager] Set avatar failed: {message}");
-            LobbyTexts.Notify(message);
+            Notice.Show(message);
             return false;
         }
         if ((await KovraApiManager.Instance.ResolveModelUrlAsync(id) ?? entry?.GlbUrl) is not { } url)
         {
             Log.Warning($"[UiManager] Avatar {id} has no .glb/.fbx URL in catalog.");
-            LobbyTexts.Notify("This avatar has no 3D model file.");
+            Notice.Show("This avatar has no 3D model file.");
             return false;
         }
         ClientSessionManager.SetSelectedAvatar(id, url);

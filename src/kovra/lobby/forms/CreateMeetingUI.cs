@@ -107,7 +107,7 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
     }
 
     protected override void AnnounceSelection(AssetBundleRoom room) =>
-        statusText?.ShowStatus(LobbyTexts.Get("Template selected: {0}", room.name));
+        statusText?.ShowStatus(Texts.Of("Template selected: {0}", room.name));
 
     private T? FindComponent<T>(string path) where T : Component => Transform.FindChild(path)?.Find<T>();
 
@@ -115,7 +115,7 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
     {
         _selectableMySpaces = spaces?.FindAll(space => space.IsUiActive) ?? [];
         mySpaceDropdown?.Options = _selectableMySpaces.Count == 0
-            ? [LobbyTexts.Get("No available spaces")]
+            ? [Texts.Of("No available spaces")]
             : [.. _selectableMySpaces.Select(space => $"{space.name} (ID: {space.id})")];
     }
 
@@ -134,7 +134,7 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
     {
         var api = KovraApiManager.Instance;
         SetLoading(true);
-        statusText?.ShowStatus(LobbyTexts.Get("Preparing meeting..."));
+        statusText?.ShowStatus(Texts.Of("Preparing meeting..."));
         if (time == null)
         {
             var now = api.GetServerDateTimeIsoAsync();
@@ -147,7 +147,7 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
             yield break;
         }
 
-        statusText?.ShowStatus(LobbyTexts.Get("Creating meeting..."));
+        statusText?.ShowStatus(Texts.Of("Creating meeting..."));
         var creation = api.CreateMeetingAsync(meetingName, description, time, useSpace, spaceId, assetBundleId, serverId, userIds: null);
         while (!creation.IsCompleted) yield return Wait.Frame;
         if (creation.IsCompletedSuccessfully) FinishCreateRequest(creation.Result.Success, creation.Result.Message, creation.Result.Meeting);
@@ -161,19 +161,19 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
         {
             if (string.IsNullOrEmpty(message)) message = "Failed to create meeting.";
             ShowTrouble(message);
-            LobbyTexts.Notify(message);
+            Notice.Show(message);
             Log.Error($"[CreateMeetingUI] {message}");
         }
         else if (meeting?.code is { Length: > 0 } code)
         {
             Log.Info($"[CreateMeetingUI] Meeting created. Code: {code}");
-            LobbyTexts.Notify("Meeting created. Join code: {0}", code);
+            Notice.Show("Meeting created. Join code: {0}", code);
             ShowMeetingCodePanel(code);
         }
         else
         {
             ShowTrouble("Meeting created, but no code was returned.");
-            LobbyTexts.Notify("Meeting created, but no join code was returned.");
+            Notice.Show("Meeting created, but no join code was returned.");
             GoBackToDashboard();
         }
     }
@@ -184,5 +184,5 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
         createButton?.Interactable = !isLoading;
     }
 
-    private void ShowTrouble(string sentence) => statusText?.ShowTrouble(LobbyTexts.Get(sentence));
+    private void ShowTrouble(string sentence) => statusText?.ShowTrouble(Texts.Of(sentence));
 }

@@ -21,14 +21,14 @@ public sealed class CreateSpaceUI : TemplatePickerForm
         var name = TextOf(nameInputField);
         _ = int.TryParse(Digits.ToLatin(TextOf(capacityInputField)), CultureInfo.InvariantCulture, out var capacity);
         var serverId = ResolveServerId();
-        if (SelectedRoom is not { } room) ReportTrouble(LobbyTexts.Get("Please select a template room."));
-        else if (name.Length == 0) ReportTrouble(LobbyTexts.Get("Please enter a space name."));
-        else if (capacity <= 0) ReportTrouble(LobbyTexts.Get("Please enter a valid capacity."));
-        else if (serverId <= 0) ReportTrouble(LobbyTexts.Get("No servers available. Cannot create space."));
+        if (SelectedRoom is not { } room) ReportTrouble(Texts.Of("Please select a template room."));
+        else if (name.Length == 0) ReportTrouble(Texts.Of("Please enter a space name."));
+        else if (capacity <= 0) ReportTrouble(Texts.Of("Please enter a valid capacity."));
+        else if (serverId <= 0) ReportTrouble(Texts.Of("No servers available. Cannot create space."));
         else
         {
             SetLoading(true);
-            SetStatus(LobbyTexts.Get("Creating space..."));
+            SetStatus(Texts.Of("Creating space..."));
             KovraApiManager.Instance.CreateSpace(name, capacity, TextOf(descriptionInputField), room.id, serverId, OnSpaceCreated);
         }
     }
@@ -59,7 +59,7 @@ public sealed class CreateSpaceUI : TemplatePickerForm
     {
         if (rooms is null or [])
         {
-            ReportTrouble(LobbyTexts.Get("No template rooms available."));
+            ReportTrouble(Texts.Of("No template rooms available."));
             Log.Warning("[CreateSpaceUI] No template rooms returned from API.");
             return;
         }
@@ -74,7 +74,7 @@ public sealed class CreateSpaceUI : TemplatePickerForm
         if (servers is null or [])
         {
             Log.Warning("[CreateSpaceUI] No servers returned from API.");
-            serverDropdown.Options = [LobbyTexts.Get("No servers available")];
+            serverDropdown.Options = [Texts.Of("No servers available")];
             return;
         }
         _servers = servers;
@@ -91,7 +91,7 @@ public sealed class CreateSpaceUI : TemplatePickerForm
         if (!success)
         {
             SetLoading(false);
-            ReportTrouble(LobbyTexts.Get("Failed: {0}", LobbyTexts.Get(message)));
+            ReportTrouble(Texts.Of("Failed: {0}", Texts.Of(message)));
             Log.Error($"[CreateSpaceUI] Failed to create space: {message}");
             return;
         }
@@ -115,7 +115,7 @@ public sealed class CreateSpaceUI : TemplatePickerForm
         Search.First<GetRoomList>()?.FetchRooms();
         // Whoever left the form meanwhile is back at the list already, and one more step would lead away from it.
         if (IsActive) GoBackToRoomList();
-        LobbyTexts.Notify("Space created successfully.");
+        Notice.Show("Space created successfully.");
     }
 
     private void SetLoading(bool isLoading)

@@ -35,7 +35,7 @@ public sealed class SelectSpaceButton : Behaviour
         _roomData = room;
         roomNameText?.Text = room.name ?? "";
         roomDescriptionText?.Text = room.description ?? "";
-        roomMaxPersonText?.Text = LobbyTexts.Get("Max: {0}", room.maxPerson);
+        roomMaxPersonText?.Text = Texts.Of("Max: {0}", room.maxPerson);
         selectButton?.Interactable = room.IsUiActive;
         HandleImageDownload(room);
     }

@@ -159,7 +159,7 @@ public abstract class TemplatePickerForm : Behaviour
     }
 
     private static string CategoryOf(AssetBundleRoom room) => string.IsNullOrWhiteSpace(room.category) && room.maxPerson > 0
-        ? LobbyTexts.Get("Max {0} players", room.maxPerson)
+        ? Texts.Of("Max {0} players", room.maxPerson)
         : room.GetDisplayCategory();
 
     private void MarkIfSelected(Component row)

@@ -14,7 +14,7 @@ public sealed class MeetingListItem() : GrowingRow(animationSpeed: 10)
     public void Setup(string? meetingName, string? meetingCode, Action? onClick)
     {
         nameText?.Text = meetingName ?? "";
-        codeText?.Text = LobbyTexts.Get("Code: {0}", meetingCode);
+        codeText?.Text = Texts.Of("Code: {0}", meetingCode);
         loadingIndicator?.ActiveSelf = true;
         spritemeet?.SceneObject.ActiveSelf = false;
         button?.Clicked.RemoveAllListeners();

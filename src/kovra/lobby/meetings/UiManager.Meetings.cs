@@ -25,9 +25,9 @@ public sealed partial class UiManager
         if (meetingCodeInput == null)
         {
             Log.Warning("[UiManager] MeetingCodeInput is not assigned.");
-            LobbyTexts.Notify("Meeting code input is not configured.");
+            Notice.Show("Meeting code input is not configured.");
         }
-        else if (!meetingCodeInput.IsComplete) LobbyTexts.Notify("Please enter the full meeting code.");
+        else if (!meetingCodeInput.IsComplete) Notice.Show("Please enter the full meeting code.");
         else await JoinMeetingByCodeAsync(meetingCodeInput.Code);
     }
 
@@ -36,20 +36,20 @@ public sealed partial class UiManager
         if (_isJoiningMeeting) return;
         if (string.IsNullOrWhiteSpace(code))
         {
-            LobbyTexts.Notify("Please enter a meeting code.");
+            Notice.Show("Please enter a meeting code.");
             return;
         }
         _isJoiningMeeting = true;
         try
         {
-            joinMeetingStatusText?.ShowStatus(LobbyTexts.Get("Looking for the meeting..."));
+            joinMeetingStatusText?.ShowStatus(Texts.Of("Looking for the meeting..."));
             var meeting = await KovraApiManager.Instance.GetMeetingByCodeAsync(code.Trim());
             if (!this.Exists()) return;
             joinMeetingStatusText?.ShowStatus("");
             if (meeting != null) await JoinMeetingAsync(meeting);
             else
             {
-                LobbyTexts.Notify("Meeting not found. Check the code and try again.");
+                Notice.Show("Meeting not found. Check the code and try again.");
                 meetingCodeInput?.Clear();
             }
         }
@@ -68,18 +68,18 @@ public sealed partial class UiManager
         {
             Log.Error($"Meeting '{meeting.name}' has no addressable scene address. asset_bundle_data.path={meeting.asset_bundle_data?.path}, "
                 + $"assetBundleRoomId.path={meeting.assetBundleRoomId?.path}, space_data.path={meeting.space_data?.assetBundleRoomId?.path}");
-            LobbyTexts.Notify("This meeting has no room configured.");
+            Notice.Show("This meeting has no room configured.");
             return;
         }
         if (!SetServerConnectionInfo(meeting))
         {
-            joinMeetingStatusText?.ShowTrouble(LobbyTexts.Get(ServerIsMisconfigured));
+            joinMeetingStatusText?.ShowTrouble(Texts.Of(ServerIsMisconfigured));
             return;
         }
         ShowLoadingPicture(meeting.GetResolvedAssetBundleRoom()!);
         if (await EnterRoomAsync(address, row: null, "Meeting scene load failed") || !this.Exists()) return;
-        LobbyTexts.Notify("Failed to join meeting.");
-        joinMeetingStatusText?.ShowTrouble(LobbyTexts.Get(RoomDidNotLoad));
+        Notice.Show("Failed to join meeting.");
+        joinMeetingStatusText?.ShowTrouble(Texts.Of(RoomDidNotLoad));
     }
 
     /// <summary>As for a space; a meeting without a server or port of its own has those of its space.</summary>

@@ -39,5 +39,5 @@ public abstract class LoadedList<TRow> : Behaviour where TRow : Component
         return row;
     }
 
-    protected void SetStatus(string sentence) => statusText?.Text = LobbyTexts.Get(sentence);
+    protected void SetStatus(string sentence) => statusText?.Text = Texts.Of(sentence);
 }

@@ -53,8 +53,8 @@ public sealed class GetRoomList : LoadedList<SelectRoomButton>
         if (mySpacesContentParent != null && teamSpacesContentParent != null)
         {
             ShowSections(mine.Count > 0, team.Count > 0);
-            mySpacesHeader?.Text = LobbyTexts.Get(mySpacesHeaderText);
-            teamSpacesHeader?.Text = LobbyTexts.Get(teamSpacesHeaderText);
+            mySpacesHeader?.Text = Texts.Of(mySpacesHeaderText);
+            teamSpacesHeader?.Text = Texts.Of(teamSpacesHeaderText);
             CreateRoomButtons(mine, mySpacesContentParent, canDelete: true);
             CreateRoomButtons(team, teamSpacesContentParent, canDelete: false);
         }

@@ -40,7 +40,7 @@ public sealed class SelectRoomButton : Behaviour
     {
         (_spaceData, _canDelete, _onDeleted, _isDeleting) = (space, canDelete, onDeleted, false);
         roomNameText?.Text = space.name ?? "";
-        roomCapacityText?.Text = LobbyTexts.Get("Capacity: {0}", space.capacity);
+        roomCapacityText?.Text = Texts.Of("Capacity: {0}", space.capacity);
         RefreshButtons();
         LoadRoomIcon(space);
     }
@@ -109,7 +109,7 @@ public sealed class SelectRoomButton : Behaviour
         SetServerConnectionInfo(space);
         var address = GetAddressableSceneAddress(space);
         Log.Info($"start download: {address}");
-        loader.DownloadAndLoadScene(address, LoadMode.Single, true, Arrive, message => FailJoin("Scene load error", message));
+        loader.DownloadAndLoadScene(address, SceneLoadMode.ReplaceAll, true, Arrive, message => FailJoin("Scene load error", message));
 
         void Arrive()
         {

@@ -10,11 +10,11 @@ internal static class SpaceDeletion
         var (success, message) = await KovraApiManager.Instance.DeleteSpaceAsync(space.id);
         if (success)
         {
-            LobbyTexts.Notify("Space '{0}' deleted.", space.name);
+            Notice.Show("Space '{0}' deleted.", space.name);
             return null;
         }
         if (string.IsNullOrWhiteSpace(message)) message = "Failed to delete space.";
-        LobbyTexts.Notify(message);
+        Notice.Show(message);
         return message;
     }
 }

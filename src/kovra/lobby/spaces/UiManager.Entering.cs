@@ -24,7 +24,7 @@ public sealed partial class UiManager
         if (!this.Exists()) return;
         _isJoiningSpace = false;
         RefreshSelectButton();
-        if (trouble != null) roomListStatusText?.ShowTrouble(LobbyTexts.Get(trouble));
+        if (trouble != null) roomListStatusText?.ShowTrouble(Texts.Of(trouble));
     }
 
     /// <summary>False when the space cannot be reached. One without a server is looked for at the address that is stored.</summary>
@@ -66,7 +66,7 @@ public sealed partial class UiManager
         return entered.Task;
 
         void Load() =>
-            loader.DownloadAndLoadScene(address, LoadMode.Single, true, () => entered.TrySetResult(true), message => Fail(loadFailed, message));
+            loader.DownloadAndLoadScene(address, SceneLoadMode.ReplaceAll, true, () => entered.TrySetResult(true), message => Fail(loadFailed, message));
 
         void Fail(string what, string message)
         {

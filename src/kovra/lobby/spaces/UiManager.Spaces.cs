@@ -94,7 +94,7 @@ public sealed partial class UiManager
     private void BeginRoomList(bool isEmpty)
     {
         noRoomsHint?.ActiveSelf = isEmpty;
-        roomListStatusText?.ShowStatus(isEmpty ? "" : LobbyTexts.Get("Choose a space to enter."));
+        roomListStatusText?.ShowStatus(isEmpty ? "" : Texts.Of("Choose a space to enter."));
         ResetRoomSelection();
     }
 
@@ -111,7 +111,7 @@ public sealed partial class UiManager
         Rows.Clear(container);
         container.SceneObject.ActiveSelf = rooms.Count > 0;
         if (rooms.Count == 0) return;
-        roomSectionHeaderTemplate?.Instantiate(container).FindInChildren<Label>(alsoInactive: true)?.Text = LobbyTexts.Get(headerText);
+        roomSectionHeaderTemplate?.Instantiate(container).FindInChildren<Label>(alsoInactive: true)?.Text = Texts.Of(headerText);
         foreach (var room in rooms) CreateRoomButtonForList(room, container, canDelete);
     }
 
@@ -119,7 +119,7 @@ public sealed partial class UiManager
     {
         if (Rows.Add<RoomListItem>(roomButtonTemplate!, container, $"Space_{room.id}", nameof(UiManager)) is not { } row) return;
         row.Setup(room.name, () => OnRoomSelected(room, row), room.IsUiActive, canDelete, () => OnDeleteRoomClicked(room, row));
-        row.detailText?.Text = LobbyTexts.Get("Capacity: {0}", room.capacity);
+        row.detailText?.Text = Texts.Of("Capacity: {0}", room.capacity);
         LoadSpriteForRoom(room, row);
     }
 

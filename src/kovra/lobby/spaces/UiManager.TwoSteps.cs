@@ -23,7 +23,7 @@ public sealed partial class UiManager
     public void LoadRoomScene(string sceneAddress)
     {
         Log.Info($"Loading scene: {sceneAddress}");
-        ActiveLoader?.LoadScene(sceneAddress, LoadMode.Single, true,
+        ActiveLoader?.LoadScene(sceneAddress, SceneLoadMode.ReplaceAll, true,
             () => Log.Info($"Scene '{sceneAddress}' loaded successfully!"),
             message => Log.Error($"Scene load failed: {message}"));
     }
