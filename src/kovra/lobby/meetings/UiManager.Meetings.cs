@@ -43,7 +43,7 @@ public sealed partial class UiManager
         try
         {
             joinMeetingStatusText?.ShowStatus(Texts.Of("Looking for the meeting..."));
-            var meeting = await KovraApiManager.Instance.GetMeetingByCodeAsync(code.Trim());
+            var meeting = await KovraApiManager.Instance.GetMeetingByCodeAsync(Digits.ToLatin(code.Trim()));
             if (!this.Exists()) return;
             joinMeetingStatusText?.ShowStatus("");
             if (meeting != null) await JoinMeetingAsync(meeting);
