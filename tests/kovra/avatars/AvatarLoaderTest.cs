@@ -175,6 +175,7 @@ public sealed class AvatarLoaderTest : IDisposable
     public void A_shipped_person_stands_in_for_an_avatar_without_a_model(bool listed, string person)
     {
         if (listed) ServerAvatarCatalog.SetEntries([new() { id = 5 }, new() { id = 9 }, new AvatarUrlEntry { id = 17 }]);
+        _world.ExpectError("Status: 404");
         _world.ExpectError("get_avatar_url/17 failed");
         var figure = new Figure();
         var applying = ServerAvatarApplicator.ApplyToAvatarAsync(17, figure.Avatar, Resources.Shipped.Load<AvatarRegistry>("AvatarRegistry"), "Test");

@@ -28,6 +28,7 @@ public sealed class AvatarWalkAnimation : Behaviour
 
     private ClipPlayer? _clips;
     private ClipState? _walk, _idle;
+    private NetworkBasePlayer? _player;
     private PlayerStickerHandler? _stickers;
     private AvatarGrabArmPose? _grabPose;
     private AvatarRigPoseOverride? _rigOverride;
@@ -41,6 +42,7 @@ public sealed class AvatarWalkAnimation : Behaviour
     public void Refresh()
     {
         _clips = SceneObject.FindInChildren<ClipPlayer>(alsoInactive: true);
+        _player = SceneObject.FindInParents<NetworkBasePlayer>(alsoInactive: true);
         _stickers = SceneObject.FindInParents<PlayerStickerHandler>(alsoInactive: true);
         _grabPose = SceneObject.FindInParents<AvatarGrabArmPose>(alsoInactive: true);
         _rigOverride = SceneObject.FindInParents<AvatarRigPoseOverride>(alsoInactive: true);
@@ -61,7 +63,7 @@ public sealed class AvatarWalkAnimation : Behaviour
     {
         if (!_clips.Exists()) return;
         if (_stickers.OrNone() is { IsLocomotionBlocked: true }) StopLocomotion();
-        else if (_grabPose.OrNone() is { IsGrabbing: true })
+        else if (_player.OrNone() is { IsGrabbing: true })
         {
             StopLocomotion();
             AllowGrabPose(true);
