@@ -1,6 +1,8 @@
 using System.Net;
+using System.Security.Cryptography;
 using System.Security.Cryptography.X509Certificates;
 using Microsoft.Extensions.FileProviders;
+using Microsoft.Extensions.Logging.Console;
 
 namespace Kovra.ContentService;
 
@@ -33,11 +35,20 @@ public static class Service
         builder.Logging.SetMinimumLevel(LogLevel.Information).AddFilter("Microsoft", LogLevel.Warning);
         builder.Logging.AddSimpleConsole(options => options.SingleLine = true);
         // Standard output belongs to whoever started this program and waits for its "ready".
-        builder.Logging.Services.Configure<Microsoft.Extensions.Logging.Console.ConsoleLoggerOptions>(options => options.LogToStandardErrorThreshold = LogLevel.Trace);
+        builder.Services.Configure<ConsoleLoggerOptions>(options => options.LogToStandardErrorThreshold = LogLevel.Trace);
         builder.WebHost.UseKestrelCore().ConfigureKestrel(options => options.Listen(IPAddress.Loopback, settings.Port, endpoint =>
         {
-            if (settings.CertificateFile != null) endpoint.UseHttps(X509CertificateLoader.LoadPkcs12FromFile(settings.CertificateFile, password: null));
+            var keyFile = settings.Untrusted ? SelfSigned() : settings.CertificateFile is { } file ? File.ReadAllBytes(file) : null;
+            if (keyFile != null) endpoint.UseHttps(X509CertificateLoader.LoadPkcs12(keyFile, password: null));
         }));
         return builder.Build();
+    }
+
+    private static byte[] SelfSigned()
+    {
+        using var key = ECDsa.Create(ECCurve.NamedCurves.nistP256);
+        var request = new CertificateRequest($"CN={IPAddress.Loopback}", key, HashAlgorithmName.SHA256);
+        using var certificate = request.CreateSelfSigned(DateTimeOffset.Now.AddDays(-1), DateTimeOffset.Now.AddYears(1));
+        return certificate.Export(X509ContentType.Pkcs12);
     }
 }

@@ -6,16 +6,18 @@ namespace Kovra.ContentService;
 public sealed record Settings
 {
     public const string Usage = """
-        Usage: Kovra.ContentService [--port NUMBER] [--folder FOLDER] [--certificate FILE] [--end-with-input]
+        Usage: Kovra.ContentService [--port NUMBER] [--folder FOLDER] [--certificate FILE | --untrusted] [--end-with-input]
           --port            where it listens on this machine; 0 takes a free port. Without it, 8100.
           --folder          what it offers. Without it, what "./run content" made.
           --certificate     a PKCS#12 file without a password; speaks https with it in place of http.
+          --untrusted       speaks https with a certificate that nobody trusts.
           --end-with-input  ends when its standard input does, so that it never outlives whoever started it.
         """;
 
     public int Port { get; init; } = 8100;
     public string Folder { get; init; } = "";
     public string? CertificateFile { get; init; }
+    public bool Untrusted { get; init; }
     public bool EndWithInput { get; init; }
 
     public static bool TryRead(string[] arguments, out Settings settings, [NotNullWhen(false)] out string? trouble)
@@ -24,9 +26,9 @@ public sealed record Settings
         var rest = new Queue<string>(arguments);
         while (rest.TryDequeue(out var name))
         {
-            if (name == "--end-with-input")
+            if (name is "--end-with-input" or "--untrusted")
             {
-                settings = settings with { EndWithInput = true };
+                settings = name == "--untrusted" ? settings with { Untrusted = true } : settings with { EndWithInput = true };
                 continue;
             }
             rest.TryDequeue(out var value);

@@ -2,9 +2,10 @@ namespace Kovra.ContentService;
 
 /// <summary>
 /// Something that shall go wrong on purpose, for the next so many requests to a path and all below it: an answer that
-/// comes late, is a refusal, holds other bytes than it should, or breaks off.
+/// comes late, trickles, is a refusal, holds other bytes than it should, or breaks off.
 /// </summary>
-public sealed record Trouble(string path, double delay = 0, int status = 0, bool damage = false, bool drop = false, int times = 1);
+public sealed record Trouble(
+    string path = "", double delay = 0, int bytesPerSecond = 0, int status = 0, bool damage = false, bool drop = false, int times = 1);
 
 /// <summary>How tests and developers make this service misbehave.</summary>
 public sealed class Troubles
@@ -17,7 +18,9 @@ public sealed class Troubles
     {
         root.MapPost($"{ControlPath}/trouble", (Trouble trouble) =>
         {
+            if (trouble.path is not ("" or ['/', ..])) return Results.BadRequest("A path is empty or begins with \"/\".");
             lock (_waiting) _waiting.Add((trouble, trouble.times));
+            return Results.Ok();
         });
         root.MapDelete($"{ControlPath}/trouble", () =>
         {
@@ -37,7 +40,7 @@ public sealed class Troubles
         else if (trouble.status != 0) context.Response.StatusCode = trouble.status;
         else
         {
-            if (trouble.damage) context.Response.Body = new DamagingStream(context.Response.Body);
+            context.Response.Body = new TroubledStream(context.Response.Body, trouble);
             await next(context);
         }
     }
@@ -55,9 +58,11 @@ public sealed class Troubles
         }
     }
 
-    /// <summary>Sends as many bytes as it is given, but some of them wrong.</summary>
-    private sealed class DamagingStream(Stream to) : Stream
+    /// <summary>Sends as many bytes as it is given, but slowly, or some of them wrong.</summary>
+    private sealed class TroubledStream(Stream to, Trouble trouble) : Stream
     {
+        private const int PiecesPerSecond = 20;
+
         public override bool CanRead => false;
         public override bool CanSeek => false;
         public override bool CanWrite => true;
@@ -66,12 +71,23 @@ public sealed class Troubles
 
         public override async ValueTask WriteAsync(ReadOnlyMemory<byte> buffer, CancellationToken cancellation = default)
         {
-            var damaged = buffer.ToArray();
-            if (damaged.Length > 0) damaged[damaged.Length / 2] ^= 0xff;
-            await to.WriteAsync(damaged, cancellation);
+            var bytes = buffer.ToArray();
+            if (trouble.damage && bytes.Length > 0) bytes[bytes.Length / 2] ^= 0xff;
+            if (trouble.bytesPerSecond <= 0)
+            {
+                await to.WriteAsync(bytes, cancellation);
+                return;
+            }
+            foreach (var piece in bytes.Chunk(trouble.bytesPerSecond / PiecesPerSecond + 1))
+            {
+                await to.WriteAsync(piece, cancellation);
+                await Task.Delay(TimeSpan.FromSeconds(piece.Length / (double)trouble.bytesPerSecond), cancellation);
+            }
         }
 
-        public override Task WriteAsync(byte[] buffer, int offset, int count, CancellationToken cancellation) => WriteAsync(buffer.AsMemory(offset, count), cancellation).AsTask();
+        public override Task WriteAsync(byte[] buffer, int offset, int count, CancellationToken cancellation) =>
+            WriteAsync(buffer.AsMemory(offset, count), cancellation).AsTask();
+
         public override Task FlushAsync(CancellationToken cancellation) => to.FlushAsync(cancellation);
         public override void Write(byte[] buffer, int offset, int count) => WriteAsync(buffer, offset, count).GetAwaiter().GetResult();
         public override void Flush() => to.Flush();

@@ -25,7 +25,7 @@ public sealed class BundleCache
     }
 
     /// <summary>When there is more, what was not used for the longest time goes first. 0 or less sets no limit.</summary>
-    public long MaximumBytes { get; set; }
+    public long MaximumBytes { get; set; } = 2L << 30;
 
     /// <summary>False when some files could not be removed.</summary>
     public bool Clear() => Remove(_ => true);
@@ -37,7 +37,8 @@ public sealed class BundleCache
         return Remove(file => file.LastWriteTimeUtc < limit);
     }
 
-    internal bool Has(ContentCatalog.Bundle bundle) => new FileInfo(FileOf(bundle)) is { Exists: true } file && file.Length == bundle.Bytes;
+    internal bool Has(ContentCatalog.Bundle bundle) =>
+        new FileInfo(FileOf(bundle)) is { Exists: true } file && file.Length == bundle.Bytes;
 
     internal string FileOf(ContentCatalog.Bundle bundle) => System.IO.Path.Combine(Path, bundle.Checksum + Ending);
 
@@ -48,14 +49,15 @@ public sealed class BundleCache
         {
             File.Move(file, FileOf(bundle), overwrite: true);
             if (MaximumBytes <= 0) return;
-            var files = Files.OrderByDescending(kept => kept.LastWriteTimeUtc).ToArray();
-            long total = 0;
-            foreach (var kept in files)
-                if ((total += kept.Length) > MaximumBytes && kept.Name != bundle.Checksum + Ending && !inUse.Contains(System.IO.Path.GetFileNameWithoutExtension(kept.Name)))
-                {
-                    kept.Delete();
-                    total -= kept.Length;
-                }
+            var files = Files.OrderBy(kept => kept.LastWriteTimeUtc).ToArray();
+            var total = files.Sum(kept => kept.Length);
+            // By the checksum before the first dot, so that files that are still being downloaded count as in use.
+            foreach (var unused in files.Where(kept => !inUse.Contains(kept.Name.Split('.')[0])))
+            {
+                if (total <= MaximumBytes) return;
+                var bytes = unused.Length;
+                if (TryDelete(unused)) total -= bytes;
+            }
         }
     }
 
@@ -63,23 +65,29 @@ public sealed class BundleCache
     internal void Touch(ContentCatalog.Bundle bundle)
     {
         try { File.SetLastWriteTimeUtc(FileOf(bundle), DateTime.UtcNow); }
-        catch (Exception failure) when (failure is IOException or UnauthorizedAccessException) { } // It is gone, or only for reading: it works without a date.
+        catch (Exception failure) when (failure is IOException or UnauthorizedAccessException)
+        {
+            // It is gone, or only for reading: it works without a date.
+        }
     }
 
-    private IEnumerable<FileInfo> Files => Directory.Exists(Path) ? new DirectoryInfo(Path).EnumerateFiles() : [];
+    // A download that ends meanwhile renames its file.
+    private IEnumerable<FileInfo> Files =>
+        Directory.Exists(Path) ? new DirectoryInfo(Path).EnumerateFiles().Where(file => file.Exists) : [];
 
     private bool Remove(Predicate<FileInfo> old)
     {
-        lock (_gate)
+        lock (_gate) return Files.Where(file => old(file)).ToArray().Count(file => !TryDelete(file)) == 0;
+    }
+
+    internal static bool TryDelete(FileInfo file)
+    {
+        try
         {
-            var all = true;
-            foreach (var file in Files.Where(file => old(file)).ToArray())
-            {
-                try { file.Delete(); }
-                catch (Exception failure) when (failure is IOException or UnauthorizedAccessException) { all = false; }
-            }
-            return all;
+            file.Delete();
+            return true;
         }
+        catch (Exception failure) when (failure is IOException or UnauthorizedAccessException) { return false; }
     }
 }
 

@@ -38,7 +38,8 @@ internal sealed class BundleStore(BundleCaches caches, Func<HttpRequest, HttpTra
         var (total, done) = (bundles.Sum(bundle => (double)bundle.Bytes), 0.0);
         foreach (var bundle in bundles)
         {
-            await Fetch(bundle, part => progress.Report((float)((done + part * bundle.Bytes) / total)), cancellation).ConfigureAwait(false);
+            await Fetch(bundle, part => progress.Report((float)((done + part * bundle.Bytes) / total)), cancellation)
+                .ConfigureAwait(false);
             progress.Report((float)((done += bundle.Bytes) / total));
         }
     }
@@ -74,7 +75,7 @@ internal sealed class BundleStore(BundleCaches caches, Func<HttpRequest, HttpTra
         catch (Exception failure) when (failure is IOException or InvalidDataException)
         {
             // Damaged, or cleared away a moment ago.
-            File.Delete(file);
+            BundleCache.TryDelete(new FileInfo(file));
             return null;
         }
     }
@@ -98,10 +99,12 @@ internal sealed class BundleStore(BundleCaches caches, Func<HttpRequest, HttpTra
         if (!cache.IsValid) throw NoFolder(cache);
         var unfinished = Path.ChangeExtension(cache.FileOf(bundle), ".new");
         var limit = TimeSpan.FromSeconds(30 + bundle.Bytes / SlowestDownload);
-        var transfer = send(new HttpRequest("GET", bundle.Address!.ToString()) { SaveTo = unfinished, TimeLimit = limit });
+        var transfer = send(new HttpRequest("GET", bundle.Address!.AbsoluteUri) { SaveTo = unfinished, TimeLimit = limit });
         using (cancellation.Register(transfer.Cancel))
             while (!transfer.IsDone)
             {
+                // More than the catalog says cannot be right, and might go on until the disk is full.
+                if (transfer.BytesReceived > bundle.Bytes) transfer.Cancel();
                 report(transfer.Progress);
                 await Task.WhenAny(transfer.Answer, Task.Delay(30, CancellationToken.None)).ConfigureAwait(false);
             }
@@ -109,15 +112,27 @@ internal sealed class BundleStore(BundleCaches caches, Func<HttpRequest, HttpTra
         {
             var answer = await transfer.Answer.ConfigureAwait(false);
             cancellation.ThrowIfCancellationRequested();
+            if (answer.Status < 300 && transfer.BytesReceived > bundle.Bytes) throw Mismatch(bundle);
+            if (IsTroubleWithFolder(answer.Failure)) throw answer.Failure!;
             if (!answer.Succeeded) throw new IOException($"{bundle.Address} cannot be downloaded. {answer.Error}", answer.Failure);
             using (var arrived = File.OpenRead(unfinished))
-                if (Bundle.ChecksumOf(arrived) != bundle.Checksum) throw Mismatch(bundle);
+                if (arrived.Length != bundle.Bytes || Bundle.ChecksumOf(arrived) != bundle.Checksum) throw Mismatch(bundle);
             lock (_inUse) cache.Add(bundle, unfinished, _inUse.Keys.ToHashSet());
         }
-        finally { File.Delete(unfinished); }
+        catch (Exception failure) when (IsTroubleWithFolder(failure))
+        {
+            throw new IOException($"Couldn't write to the cache folder {cache.Path}. {failure.Message}", failure);
+        }
+        finally { BundleCache.TryDelete(new FileInfo(unfinished)); }
     }
 
-    private static IOException Mismatch(ContentCatalog.Bundle bundle) => new($"CRC Mismatch: what {bundle.Address} sends is not what the catalog describes.");
+    /// <summary>It was emptied or removed during the download, or is not ours to write in.</summary>
+    private static bool IsTroubleWithFolder(Exception? failure) =>
+        failure is FileNotFoundException or DirectoryNotFoundException or UnauthorizedAccessException;
+
+    // Callers know the two failures that a fresh cache may cure by the words "CRC Mismatch" and "cache folder".
+    private static IOException Mismatch(ContentCatalog.Bundle bundle) =>
+        new($"CRC Mismatch: what {bundle.Address} sends is not what the catalog describes.");
 
     public static IOException NoFolder(BundleCache cache) => new($"Couldn't create cache folder {cache.Path}.");
 

@@ -10,7 +10,11 @@ namespace Kovra.Engine;
 public sealed partial class ContentCatalog
 {
     private const int KnownFormat = 1;
-    private static readonly JsonSerializerOptions Strict = new(JsonSerializerDefaults.Web) { RespectNullableAnnotations = true, RespectRequiredConstructorParameters = true };
+    private static readonly JsonSerializerOptions Strict = new(JsonSerializerDefaults.Web)
+    {
+        RespectNullableAnnotations = true,
+        RespectRequiredConstructorParameters = true,
+    };
 
     private readonly Dictionary<string, List<Entry>> _entriesByKey = [];
     private readonly Dictionary<string, Bundle> _bundles;
@@ -28,7 +32,8 @@ public sealed partial class ContentCatalog
     private ContentCatalog(Uri address, string text, Document document)
     {
         (Id, Text) = (address.ToString(), text);
-        _bundles = document.Bundles.ToDictionary(bundle => bundle.Name, bundle => bundle with { Address = new Uri(address, bundle.File) });
+        _bundles = document.Bundles.ToDictionary(
+            bundle => bundle.Name, bundle => bundle with { Address = new Uri(address, Uri.EscapeDataString(bundle.File)) });
         foreach (var entry in document.Entries)
             foreach (var key in entry.Labels.Prepend(entry.Address))
             {
@@ -48,7 +53,8 @@ public sealed partial class ContentCatalog
     {
         var entries = EntriesOf(key);
         var bundles = entries.SelectMany(entry => entry.Bundles).Distinct().Select(name => _bundles[name]);
-        return [.. entries.Select(entry => new ContentLocation(entry.File, entry.Kind)), .. bundles.Select(bundle => new ContentLocation(bundle))];
+        var files = entries.Select(entry => new ContentLocation(entry.File, entry.Kind));
+        return [.. files, .. bundles.Select(bundle => new ContentLocation(bundle))];
     }
 
     internal string Text { get; }
@@ -70,10 +76,12 @@ public sealed partial class ContentCatalog
     private static void Check(Document document)
     {
         Demand(document.Format == KnownFormat, $"The catalog has the format {document.Format}, and this program knows {KnownFormat}.");
+        Demand(!document.Bundles.Contains(null) && !document.Entries.Contains(null), "There is a gap in one of its lists.");
         foreach (var bundle in document.Bundles)
         {
             // The name becomes part of an address, the checksum that of a file: neither may lead anywhere else.
-            Demand(FileName().IsMatch(bundle.File), $"\"{bundle.File}\" is no name for a bundle. It has to be a plain file name beside the catalog.");
+            foreach (var name in new[] { bundle.Name, bundle.File })
+                Demand(FileName().IsMatch(name), $"\"{name}\" is no name for a bundle. It has to be a plain file name, without a folder.");
             Demand(Sha256().IsMatch(bundle.Checksum) && bundle.Bytes > 0, $"The size or checksum of {bundle.File} makes no sense.");
         }
         var names = document.Bundles.Select(bundle => bundle.Name).ToHashSet();
@@ -81,7 +89,8 @@ public sealed partial class ContentCatalog
         foreach (var entry in document.Entries)
         {
             Demand(entry.Address != "" && entry.File != "", "There is an entry without an address or a file.");
-            Demand(entry.Bundles.Length > 0 && entry.Bundles.All(names.Contains), $"\"{entry.Address}\" needs a bundle that is not there.");
+            Demand(!entry.Labels.Contains(null), $"There is a gap in the labels of \"{entry.Address}\".");
+            Demand(entry.Bundles.Length > 0 && entry.Bundles.All(names.Contains), $"\"{entry.Address}\" needs a bundle that is missing.");
         }
     }
 
@@ -90,7 +99,7 @@ public sealed partial class ContentCatalog
         if (!holds) throw new InvalidDataException(otherwise);
     }
 
-    [GeneratedRegex(@"^[A-Za-z0-9_-][A-Za-z0-9._-]{0,150}\z")]
+    [GeneratedRegex(@"^(?!\.)[^/\\:\p{Cc}]{1,150}\z")]
     private static partial Regex FileName();
 
     [GeneratedRegex(@"^[0-9a-f]{64}\z")]
@@ -101,7 +110,7 @@ public sealed partial class ContentCatalog
 public sealed class ContentLocation
 {
     internal ContentLocation(string file, string kind) => (InternalId, ResourceType) = (file, kind);
-    internal ContentLocation(ContentCatalog.Bundle bundle) => (InternalId, ResourceType, Bundle) = (bundle.Address!.ToString(), "Bundle", bundle);
+    internal ContentLocation(ContentCatalog.Bundle bundle) : this(bundle.Address!.AbsoluteUri, "Bundle") => Bundle = bundle;
 
     public string InternalId { get; }
 

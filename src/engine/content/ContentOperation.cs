@@ -50,7 +50,7 @@ public class ContentOperation : IProgress<float>
 
     internal CancellationToken Cancellation => _cancellation.Token;
 
-    /// <summary>Undoes what a successful operation did, when it is released.</summary>
+    /// <summary>Undoes what it has done so far, when it fails or is released.</summary>
     internal Action? Undo { get; set; }
 
     void IProgress<float>.Report(float value) => _progress = value;
@@ -70,8 +70,9 @@ public class ContentOperation : IProgress<float>
     {
         if (IsDone) return;
         Status = status;
-        if (!IsValid) LetGo(); // Released while its last step was on the way to the main loop.
-        foreach (var call in _whenDone)
+        // It may have been released while its last step was on the way to the main loop.
+        if (!IsValid || status == ContentStatus.Failed) LetGo();
+        foreach (var call in _whenDone.ToArray()) // A call may release it.
         {
             try { call(); }
             catch (Exception failure) { Log.Error($"What was to follow after content was loaded failed. {failure}"); }

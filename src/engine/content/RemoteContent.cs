@@ -35,7 +35,8 @@ public sealed class RemoteContent : IDisposable
     public Action<HttpRequest>? BeforeRequest { get; set; }
 
     /// <summary>Fails when this device has no place for bundles.</summary>
-    public ContentOperation Initialize() => Begin<bool>(_ => Task.Run(() => Caches.Current.IsValid ? true : throw BundleStore.NoFolder(Caches.Current)));
+    public ContentOperation Initialize() =>
+        Begin<bool>(_ => Task.Run(() => Caches.Current.IsValid ? true : throw BundleStore.NoFolder(Caches.Current)));
 
     /// <summary>Takes the place of what was loaded from the same web address before.</summary>
     public ContentOperation<ContentCatalog> LoadCatalog(string address) => Begin<ContentCatalog>(async operation =>
@@ -65,7 +66,8 @@ public sealed class RemoteContent : IDisposable
     public ContentOperation<long> GetDownloadSize(string key) => Begin<long>(_ => Task.FromResult(_store.BytesToFetch(BundlesOf(key))));
 
     /// <summary>The same for these bundles alone.</summary>
-    public ContentOperation<long> GetDownloadSize(IReadOnlyList<ContentLocation> locations) => Begin<long>(_ => Task.FromResult(_store.BytesToFetch(BundlesOf(locations))));
+    public ContentOperation<long> GetDownloadSize(IReadOnlyList<ContentLocation> locations) =>
+        Begin<long>(_ => Task.FromResult(_store.BytesToFetch(BundlesOf(locations))));
 
     /// <summary>Fetches the bundles that an address needs. Until it is released they stay in the cache, whatever its limit.</summary>
     public ContentOperation Download(string key) => Begin<bool>(operation => Download(BundlesOf(key), operation));
@@ -84,32 +86,22 @@ public sealed class RemoteContent : IDisposable
     /// <summary>Makes an object from the template or model at an address. Releasing the operation destroys it.</summary>
     public ContentOperation<SceneObject> Instantiate(string address, Transform? parent = null) => Begin<SceneObject>(async operation =>
     {
-        var (template, content) = await Load<Template>(address, operation);
-        await Task.Run(template.Prepare);
+        var template = await Load<Template>(address, operation, template => template.Prepare());
+        operation.Cancellation.ThrowIfCancellationRequested();
+        if (parent is { IsDestroyed: true }) throw new OperationCanceledException($"The parent of \"{address}\" is gone.");
         var thing = template.Instantiate(parent);
-        operation.Undo = () =>
-        {
-            thing.DestroyNow();
-            content.Dispose();
-        };
+        operation.Undo = thing.DestroyNow + operation.Undo;
         return thing;
     });
 
     /// <summary>A picture, material, sound, text or whatever else resources can be. Usable until the operation is released.</summary>
-    public ContentOperation<T> LoadAsset<T>(string address) where T : class => Begin<T>(async operation =>
-    {
-        var (asset, content) = await Load<T>(address, operation);
-        operation.Undo = content.Dispose;
-        return asset;
-    });
+    public ContentOperation<T> LoadAsset<T>(string address) where T : class => Begin<T>(operation => Load<T>(address, operation));
 
     /// <summary>All resources of a kind that carry a label.</summary>
     public ContentOperation<T[]> LoadAssets<T>(string label) where T : class => Begin<T[]>(async operation =>
     {
         var files = CatalogOf(label).EntriesOf(label).Select(entry => entry.File).ToArray();
-        var content = await _open.Open(BundlesOf(label), operation, operation.Cancellation);
-        operation.Undo = content.Dispose;
-        return await Task.Run(() => files.Where(content.Resources.Has<T>).Select(file => content.Resources.Load<T>(file)!).ToArray());
+        return await Use(BundlesOf(label), operation, all => files.Where(all.Has<T>).Select(file => LoadOrFail<T>(all, file)).ToArray());
     });
 
     public void Dispose()
@@ -178,19 +170,33 @@ public sealed class RemoteContent : IDisposable
         }
     }
 
-    private async Task<(T Asset, IDisposable Content)> Load<T>(string address, ContentOperation operation) where T : class
+    private Task<T> Load<T>(string address, ContentOperation operation, Action<T>? prepare = null) where T : class
     {
         var (file, bundles) = Find(address);
-        var content = await _open.Open(bundles, operation, operation.Cancellation);
-        var (asset, problem) = await Task.Run(() => ((T?)content.Resources.Load(typeof(T), file, out var trouble), trouble));
-        if (asset != null && problem == null) return (asset, content);
-        content.Dispose();
-        throw new InvalidDataException(problem);
+        return Use(bundles, operation, resources =>
+        {
+            var asset = LoadOrFail<T>(resources, file);
+            prepare?.Invoke(asset);
+            return asset;
+        });
     }
+
+    /// <summary>Reads from bundles on another thread. They stay open for as long as the operation holds them.</summary>
+    private async Task<T> Use<T>(ContentCatalog.Bundle[] bundles, ContentOperation operation, Func<Resources, T> read)
+    {
+        var content = await Task.Run(() => _open.Open(bundles, operation, operation.Cancellation));
+        try { return await Task.Run(() => read(content.Resources)); }
+        finally { operation.Undo = content.Dispose; } // Not before: a release would close them under the reader.
+    }
+
+    private static T LoadOrFail<T>(Resources resources, string file) where T : class =>
+        resources.Load(typeof(T), file, out var problem) is T asset && problem == null ? asset : throw new InvalidDataException(problem);
 
     private async Task<ContentCatalog> Read(string address, CancellationToken cancellation)
     {
-        var answer = await Send(new HttpRequest("GET", address)).Answer.WaitAsync(cancellation);
+        var transfer = Send(new HttpRequest("GET", address));
+        using var cancelling = cancellation.Register(transfer.Cancel);
+        var answer = await transfer;
         if (!answer.Succeeded) throw new IOException(answer.Error, answer.Failure);
         return await Task.Run(() => ContentCatalog.Read(new Uri(address), answer.Text));
     }
@@ -202,15 +208,14 @@ public sealed class RemoteContent : IDisposable
     }
 
     private ContentCatalog CatalogOf(string key) =>
-        _catalogs.Find(known => known.Has(key)) ?? throw new KeyNotFoundException($"No catalog has \"{key}\".{NearestName.Hint(key, _catalogs.SelectMany(known => known.Keys))}");
+        _catalogs.Find(known => known.Has(key))
+        ?? throw new KeyNotFoundException($"No catalog has \"{key}\".{NearestName.Hint(key, _catalogs.SelectMany(known => known.Keys))}");
 
     private ContentCatalog.Bundle[] BundlesOf(string key) => BundlesOf(CatalogOf(key).Locate(key));
 
-    private static ContentCatalog.Bundle[] BundlesOf(IReadOnlyList<ContentLocation> locations) => [.. locations.Select(location => location.Bundle).OfType<ContentCatalog.Bundle>()];
+    private static ContentCatalog.Bundle[] BundlesOf(IReadOnlyList<ContentLocation> locations) =>
+        [.. locations.Select(location => location.Bundle).OfType<ContentCatalog.Bundle>()];
 
-    private (string File, ContentCatalog.Bundle[] Bundles) Find(string address)
-    {
-        var catalog = CatalogOf(address);
-        return (catalog.EntriesOf(address)[0].File, BundlesOf(address));
-    }
+    private (string File, ContentCatalog.Bundle[] Bundles) Find(string address) =>
+        (CatalogOf(address).EntriesOf(address)[0].File, BundlesOf(address));
 }
