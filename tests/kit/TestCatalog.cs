@@ -13,7 +13,6 @@ public sealed class TestCatalog : IDisposable
     /// <summary>Each bundle is a little larger than this, so that it takes a moment on a slow line.</summary>
     public const int BundleBytes = 20_000;
 
-    private readonly string _folder = Directory.CreateTempSubdirectory("kovra-catalog-").FullName;
     private readonly List<object> _entries = [];
 
     public sealed record Bundle(string Name, string File, long Bytes, string Checksum);
@@ -21,10 +20,11 @@ public sealed class TestCatalog : IDisposable
     /// <summary>Arguments are those of the service.</summary>
     public TestCatalog(params string[] arguments)
     {
-        Directory.CreateDirectory(Path.Combine(_folder, "Android"));
-        Service = new LocalContent(["--folder", _folder, .. arguments]);
+        Directory.CreateDirectory(Path.Combine(Folder, "Android"));
+        Service = new LocalContent(["--folder", Folder, .. arguments]);
     }
 
+    public string Folder { get; } = Directory.CreateTempSubdirectory("kovra-catalog-").FullName;
     public LocalContent Service { get; }
 
     /// <summary>As the catalog will describe them, which a test may falsify.</summary>
@@ -60,12 +60,12 @@ public sealed class TestCatalog : IDisposable
     public void Publish() => File.WriteAllText(PathOnDisk("catalog.json"),
         JsonSerializer.Serialize(new { format = 1, bundles = Bundles.Values, entries = _entries }, JsonSerializerOptions.Web));
 
-    public string PathOnDisk(string file) => Path.Combine(_folder, "Android", file);
+    public string PathOnDisk(string file) => Path.Combine(Folder, "Android", file);
 
     public void Dispose()
     {
         Service.Dispose();
-        Directory.Delete(_folder, recursive: true);
+        Directory.Delete(Folder, recursive: true);
     }
 
     private static void Write(ZipArchive archive, string name, byte[] bytes)

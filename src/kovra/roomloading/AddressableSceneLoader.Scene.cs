@@ -115,10 +115,11 @@ public sealed partial class AddressableSceneLoader
         if (fixXRTeleportAfterSceneLoad) StartRoutine(XRTeleportPostLoadFixer.FixAfterLoad(scene));
         RoomMaterialCheck.LogMissingShadersInScene(scene);
         StartRoutine(RoomMaterialCheck.LogMissingShadersDelayed(scene, delaySeconds: 2));
+        var returns = _returns;
         ReportSceneLoadProgress(1, force: true);
         OnSceneLoadCompleted.Invoke(sceneAddress);
         _loadingPhase = LoadingPhase.None;
-        StartRoutine(ConnectSessionAfterRoomLoad());
+        if (returns == _returns) StartRoutine(ConnectSessionAfterRoomLoad()); // A listener may have left again.
         Tell(onComplete);
     }
 
