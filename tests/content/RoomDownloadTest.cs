@@ -8,6 +8,7 @@ namespace Kovra.Tests.Content;
 public sealed class RoomDownloadTest : IDisposable
 {
     private const string Atrium = "rooms/atrium", Garden = "rooms/garden";
+    private const string SessionEnded = "NetworkManager destroyed!";
 
     private readonly LocalContent _service = new();
     private readonly TestWorld _test = new();
@@ -45,6 +46,7 @@ public sealed class RoomDownloadTest : IDisposable
         Assert.True(Content.Caches.ClearAll());
         Assert.Empty(CachedFiles);
 
+        _test.ExpectError(SessionEnded);
         load.Release();
         Assert.False(load.Result.IsLoaded);
     }
@@ -105,6 +107,7 @@ public sealed class RoomDownloadTest : IDisposable
         Assert.False(called);
         Assert.True(garden.IsLoaded);
         Assert.All(CachedFiles, file => Assert.EndsWith(".bundle", file));
+        _test.ExpectError(SessionEnded);
         _test.Finish(Content.LoadScene(Atrium));
     }
 

@@ -24,6 +24,8 @@ public sealed class TestLobby : IDisposable
             return settings?.Invoke(local) ?? local;
         });
         ProgramStart.Prepare(World.World);
+        // Comes before the loader of the lobby, and asks for no catalog.
+        if (World.World.Settings.Content == Nowhere) new SceneObject("RoomLoader").Add<AddressableSceneLoader>();
         before?.Invoke();
         ProgramStart.Open(World.World, "Lobby_Windows");
         Frames(2);

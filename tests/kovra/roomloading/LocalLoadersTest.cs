@@ -30,7 +30,7 @@ public sealed class LocalLoadersTest : IDisposable
         var red = _test.Ask<Material>(answer => loader.LoadAsset("red", answer));
         var all = _test.Ask<Material[]>(answer => loader.LoadAssetsByLabel("decor", answer));
         Assert.Equal("Shelf/Lamp", lamp.Path);
-        Assert.Equal(["red", "blue"], all.Select(material => material.Name));
+        Assert.Equal(["props/red", "props/blue"], all.Select(material => material.Name));
 
         loader.ReleaseAsset("never loaded");
         loader.ReleaseAsset("lamp");
