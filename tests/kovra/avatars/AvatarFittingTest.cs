@@ -105,6 +105,33 @@ public sealed class AvatarFittingTest : IDisposable
         Assert.InRange(Vertices(figure.Slot("Outfit_Bottom")).Zip(wanted, Vector3.Distance).Max(), 0, 0.001f);
     }
 
+    [Fact]
+    public void A_skeleton_in_centimetres_that_lies_in_a_turned_armature_walks_like_any_other()
+    {
+        var model = Model.Read(Figure.Served("no-face-shapes.glb"), "odd.glb").Result!;
+        foreach (var mesh in model.Meshes) mesh.BindPoses = Array.ConvertAll(mesh.BindPoses, pose => pose * Matrix4x4.CreateScale(100));
+        Figure[] figures = [new Figure().Wear("no-face-shapes.glb"), new Figure().Wear(Odd()), new Figure().Wear(Odd())];
+        foreach (var figure in figures) figure.Walk.UpdateLocomotion(wantsMove: true, speed: 3);
+        _world.Seconds(0.3f);
+
+        foreach (var part in (string[])["Head", "Outfit_Bottom"])
+            foreach (var odd in figures[1..])
+                Assert.InRange(Vertices(odd.Slot(part)).Zip(Vertices(figures[0].Slot(part)), Vector3.Distance).Max(), 0, 0.001f);
+
+        SceneObject Odd()
+        {
+            var made = model.Template.Instantiate();
+            var armature = made.Transform.FindChild("Armature")!;
+            var hips = armature.FindChild("Hips")!;
+            var (place, turn) = (hips.Position, hips.WorldRotation);
+            foreach (var bone in armature.SceneObject.FindAllInChildren<Transform>()) bone.LocalPosition *= 100;
+            (armature.LocalScale, armature.LocalAngles) = (new Vector3(0.01f), new Vector3(-90, 0, 0));
+            hips.SetPose(place, turn);
+            HalfBodyAvatarNormalizer.Normalize(made);
+            return made;
+        }
+    }
+
     [Theory]
     [InlineData(1)]
     [InlineData(1.2f)]

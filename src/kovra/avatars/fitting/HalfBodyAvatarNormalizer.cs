@@ -64,6 +64,7 @@ public static partial class HalfBodyAvatarNormalizer
             if (skin.Transform != root) skin.Transform.SetParent(root);
         hips.SetParent(armature, keepWorldPose: false);
         RemoveEmptyChildren(root, AvatarBones.Armature, except: armature);
+        SkeletonUnits.Straighten(armature, hips, root.SceneObject.Skins());
     }
 
     private static void RenameMeshParts(SceneObject root)
