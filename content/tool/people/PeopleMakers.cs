@@ -10,8 +10,8 @@ internal sealed class ShippedPeople : Maker
 
     public override void Make(string folder)
     {
-        Parallel.For(1, 7, number => File.WriteAllBytes(Path.Combine(folder, $"person-{number}.glb"), PersonFile.Write(Person.Sculpt(number))));
-        File.WriteAllBytes(Path.Combine(folder, "base-avatar.glb"), PersonFile.Write(Person.Sculpt(0)));
+        (string Name, Look Look)[] people = [("base-avatar", Look.Base), .. Look.Six.Select((look, i) => ($"person-{i + 1}", look))];
+        Parallel.ForEach(people, person => File.WriteAllBytes(Path.Combine(folder, $"{person.Name}.glb"), PersonFile.Write(Person.Of(person.Look))));
         File.WriteAllBytes(Path.Combine(folder, "moves.glb"), PersonFile.Write([], clips: Movements.Clips()));
     }
 }
@@ -24,12 +24,15 @@ internal sealed class ServedAvatars : Maker
 
     public override void Make(string folder)
     {
-        Parallel.For(1, 7, number =>
+        Parallel.For(0, Look.Six.Length, i =>
         {
-            File.WriteAllBytes(Path.Combine(folder, $"{number}.glb"), PersonFile.Write(Person.Sculpt(number)));
-            File.WriteAllBytes(Path.Combine(folder, $"{number}.png"), PictureFile.ToPng(PictureFile.Checkerboard()));
+            Save($"{i + 1}.glb", PersonFile.Write(Person.Of(Look.Six[i])));
+            Save($"{i + 1}.png", PictureFile.ToPng(Portrait.Draw(Look.Six[i])));
         });
-        File.WriteAllBytes(Path.Combine(folder, "odd-parts.glb"), PersonFile.Write(Person.Sculpt(2).Select((part, i) => part with { Name = $"{i + 1}" }), "Piece"));
-        File.WriteAllBytes(Path.Combine(folder, "no-face-shapes.glb"), PersonFile.Write(Person.Sculpt(1).Select(part => part with { Shapes = [] })));
+        Save("odd-parts.glb", PersonFile.Write(Person.Of(Look.Six[1]).Select((part, i) => part with { Name = $"{i + 1}" }), prefix: "Piece"));
+        // Its head will be replaced by that of the base avatar, and Mina's skin is the nearest to that.
+        Save("no-face-shapes.glb", PersonFile.Write(Person.Of(Look.Six[0]).Select(part => part with { Shapes = [] })));
+
+        void Save(string name, byte[] data) => File.WriteAllBytes(Path.Combine(folder, name), data);
     }
 }

@@ -1,29 +1,65 @@
+using System.Collections.Concurrent;
 using System.Numerics;
-using static Kovra.ContentTool.People.Clay;
 
 namespace Kovra.ContentTool.People;
 
-internal static class Person
+/// <summary>Makes the parts of a person from a look.</summary>
+internal sealed class Person
 {
-    public static Part[] Sculpt(int number)
+    private static readonly ConcurrentDictionary<Look, Lazy<Part[]>> Made = [];
+    private static readonly Vector3 WarmShadow = new(0.7f, 0.52f, 0.48f), CoolShadow = new(0.52f, 0.52f, 0.58f);
+
+    private readonly Look _look;
+    private readonly Anatomy _body;
+    private readonly Head _head;
+    private readonly Eye _eye;
+    private readonly Hair _hair;
+    private readonly Top _top;
+    private readonly Legwear _legs;
+
+    private Person(Look look)
     {
-        var (skin, cloth, dark) = (new Vector3(0.9f, 0.7f, 0.55f), new Vector3(number % 2, number % 3 / 2f, 0.6f), new Vector3(0.2f));
-        var head = Cast(p => Egg(p, new(0, 1.6f, 0), new(0.1f, 0.14f, 0.11f)), skin);
-        var moved = new Surface().Add(head).Change(vertex => vertex with { Place = vertex.Place - Vector3.UnitY * 0.005f });
-        var eye = Cast(p => Ball(p, new(0.04f, 1.59f, 0.09f), 0.02f), dark);
-        return
-        [
-            new("Head", head, Weighting.OnHead) { Shapes = [("mouthOpen", moved), ("jawOpen", moved), ("eyeBlinkLeft", moved), ("eyeBlinkRight", moved)] },
-            new("EyeLeft", eye.Mirrored(), Weighting.OnHead),
-            new("EyeRight", eye, Weighting.OnHead),
-            new("Hair", Cast(p => Ball(p, new(0, 1.66f, -0.02f), 0.11f), dark), Weighting.OnHair),
-            new("Glasses", Cast(p => Box(p, new(0, 1.62f, 0.1f), new(0.08f, 0.015f, 0.015f)), dark), Weighting.OnHead),
-            new("Body", Cast(Anatomy.Arm, skin), Weighting.OnBody),
-            new("Outfit_Top", Cast(p => Egg(p, new(0, 1.16f, 0), new(0.17f, 0.32f, 0.11f)), cloth), Weighting.OnBody),
-            new("Outfit_Bottom", Cast(p => Limb(Folded(p), new(0.085f, 0.9f, 0), new(0.1f, 0.12f, 0), 0.08f, 0.05f), dark), Weighting.OnBody),
-            new("Outfit_Footwear", Cast(p => Egg(Folded(p), new(0.1f, 0.04f, 0.05f), new(0.05f, 0.04f, 0.13f)), cloth), Weighting.OnBody),
-        ];
+        (_look, _body, _head, _hair) = (look, new Anatomy(look), new Head(look), new Hair(look));
+        (_eye, _top, _legs) = (new Eye(look, _head.Face), new Top(look, _body), new Legwear(look, _body));
     }
 
-    private static Surface Cast(Field form, Vector3 color) => Casting.Cast(form, new(-0.7f, 0, -0.2f), new(0.7f, 1.8f, 0.2f), 0.015f, 600).Fill(color);
+    /// <summary>Each look is sculpted once, however many files it goes into.</summary>
+    public static Part[] Of(Look look) => Made.GetOrAdd(look, new Lazy<Part[]>(() => new Person(look).Sculpt())).Value;
+
+    private Part[] Sculpt()
+    {
+        Part[] parts =
+        [
+            MakeHead(),
+            new("EyeLeft", _eye.Ball().Mirrored().Add(_eye.Glint(Side.Left)), Weighting.OnHead) { Roughness = 0.5f },
+            new("EyeRight", _eye.Ball().Add(_eye.Glint(Side.Right)), Weighting.OnHead) { Roughness = 0.5f },
+            new("Hair", _hair.Make().Shade(_hair.Form, CoolShadow), Weighting.OnHair) { Roughness = _look.Hair == HairStyle.Curls ? 0.85f : 0.6f },
+            new("Body", _body.Skin(_top.BelowNeckline, _top.Sleeve).Shade(AroundHead, WarmShadow), Weighting.OnBody) { Roughness = 0.7f },
+            new("Outfit_Top", _top.Make().Shade(place => MathF.Min(_top.Form(place), AroundHead(place)), CoolShadow), Weighting.OnBody),
+            new("Outfit_Bottom", _legs.Trousers().Shade(_legs.Form, CoolShadow), Weighting.OnBody),
+            new("Outfit_Footwear", _legs.Shoes(), Weighting.OnBody) { Roughness = 0.6f },
+        ];
+        return _look.Glasses == GlassesStyle.None ? parts : [.. parts, new("Glasses", Glasses.Make(_look), Weighting.OnHead) { Roughness = 0.4f }];
+    }
+
+    private Part MakeHead()
+    {
+        var (skin, mouth) = (_head.Skin().Shade(AroundHead, WarmShadow).Add(_eye.Brow().OnBothSides()), new Mouth(_look, _head.Face));
+        return new Part("Head", Face(), Weighting.OnHead)
+        {
+            Roughness = 0.7f,
+            Shapes =
+            [
+                ("mouthOpen", Face(lipsApart: 0.015f)),
+                ("jawOpen", Face(lipsApart: 0.004f).Change(Mouth.DropJaw)),
+                ("eyeBlinkLeft", Face(leftLid: 1)),
+                ("eyeBlinkRight", Face(rightLid: 1)),
+            ],
+        };
+
+        Surface Face(float lipsApart = 0, float leftLid = 0, float rightLid = 0) =>
+            new Surface().Add(skin).Add(mouth.Make(lipsApart)).Add(_eye.Lid(leftLid).Mirrored()).Add(_eye.Lid(rightLid));
+    }
+
+    private float AroundHead(Vector3 place) => place.Y < 1.3f ? 1 : MathF.Min(_head.Form(place), _hair.Form(place));
 }

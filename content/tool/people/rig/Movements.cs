@@ -42,10 +42,10 @@ internal static class Movements
         foreach (var side in Skeleton.Sides)
         {
             var step = side == Side.Right ? phase : phase + 0.5f;
-            posture.Turn(side, "UpLeg", -Curve(step, 26, 23, 14, 3, -7, -14, -8, 11, 26, 30), 3 + 5 * Cosine(step), -2 - 2.6f * Sine(step));
-            posture.Turn(side, "Leg", Curve(step, 5, 16, 15, 9, 7, 15, 41, 62, 50, 17));
-            posture.Turn(side, "Foot", Curve(step, 0, 4, -3, -8, -11, -7, 11, 8, -1, -2));
-            posture.Turn(side, "ToeBase", -Curve(step, 0, 0, 0, 0, 4, 22, 30, 6, 0, 0));
+            posture.Turn(side, "UpLeg", -Curves.Around(step, 26, 23, 14, 3, -7, -14, -8, 11, 26, 30), 3 + 5 * Cosine(step), -2 - 2.6f * Sine(step));
+            posture.Turn(side, "Leg", Curves.Around(step, 5, 16, 15, 9, 7, 15, 41, 62, 50, 17));
+            posture.Turn(side, "Foot", Curves.Around(step, 0, 4, -3, -8, -11, -7, 11, 8, -1, -2));
+            posture.Turn(side, "ToeBase", -Curves.Around(step, 0, 0, 0, 0, 4, 22, 30, 6, 0, 0));
             posture.Swing(side, -2 - 20 * Cosine(step), 11, 25 - 12 * Cosine(step - 0.07f));
             posture.Curl(side, 0.38f);
         }
@@ -62,10 +62,10 @@ internal static class Movements
         foreach (var side in Skeleton.Sides)
         {
             var step = side == Side.Right ? phase : phase + 0.5f;
-            posture.Turn(side, "UpLeg", -Curve(step, 36, 29, 8, -14, -10, 16, 46, 51), 2 + 7 * Cosine(step), -2);
-            posture.Turn(side, "Leg", Curve(step, 20, 42, 31, 22, 66, 102, 88, 42));
-            posture.Turn(side, "Foot", Curve(step, 3, -19, -16, 20, 22, 10, 0, 0));
-            posture.Turn(side, "ToeBase", -Curve(step, 0, 0, 14, 24, 4, 0, 0, 0));
+            posture.Turn(side, "UpLeg", -Curves.Around(step, 36, 29, 8, -14, -10, 16, 46, 51), 2 + 7 * Cosine(step), -2);
+            posture.Turn(side, "Leg", Curves.Around(step, 20, 42, 31, 22, 66, 102, 88, 42));
+            posture.Turn(side, "Foot", Curves.Around(step, 3, -19, -16, 20, 22, 10, 0, 0));
+            posture.Turn(side, "ToeBase", -Curves.Around(step, 0, 0, 14, 24, 4, 0, 0, 0));
             posture.Swing(side, -8 - 34 * Cosine(step + 0.05f), 13, 86 - 14 * Cosine(step));
             posture.Curl(side, 0.85f);
         }
@@ -164,15 +164,4 @@ internal static class Movements
 
     private static float Sine(float phase) => MathF.Sin(phase * MathF.Tau);
     private static float Cosine(float phase) => MathF.Cos(phase * MathF.Tau);
-
-    /// <summary>Runs smoothly through evenly spaced values and back to the first.</summary>
-    private static float Curve(float phase, params float[] values)
-    {
-        var place = Scalars.Repeat(phase, 1) * values.Length;
-        var (at, t) = ((int)place, place % 1);
-        var (a, b, c, d) = (Value(at - 1), Value(at), Value(at + 1), Value(at + 2));
-        return b + t * (c - a + t * (2 * a - 5 * b + 4 * c - d + t * (3 * (b - c) + d - a))) / 2;
-
-        float Value(int index) => values[(index + values.Length) % values.Length];
-    }
 }

@@ -48,6 +48,12 @@ internal static class Clay
     /// <summary>The same place on the right side, for forms that are alike on both.</summary>
     public static Vector3 Folded(Vector3 place) => place with { X = MathF.Abs(place.X) };
 
+    /// <summary>Degrees around the upright axis: 0 in front, 180 behind, the same on both sides.</summary>
+    public static float Bearing(Vector3 place) => MathF.Atan2(MathF.Abs(place.X), place.Z) * Rotation.ToDegrees;
+
+    /// <summary>1 at the centre, fading to nothing at the radius.</summary>
+    public static float Spot(Vector3 place, Vector3 centre, float radius) => Ramp(radius, 0, Vector3.Distance(place, centre));
+
     public static Vector3 NormalAt(this Field field, Vector3 place, float step = 0.001f)
     {
         ReadOnlySpan<Vector3> corners = [new(1, -1, -1), new(-1, -1, 1), new(-1, 1, -1), new(1, 1, 1)];

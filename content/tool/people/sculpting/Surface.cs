@@ -39,12 +39,30 @@ internal sealed class Surface
     public Surface Tint(Vector3 color, Func<Vector3, float> share) =>
         Change(vertex => vertex with { Color = Vector3.Lerp(vertex.Color, color, share(vertex.Place)) });
 
-    /// <summary>Colours a region with a sharp border.</summary>
-    public Surface Paint(Vector3 color, Field region) => Add(TakeOut(region).Fill(color));
+    /// <summary>Colours what lies in all these regions, with a sharp border.</summary>
+    public Surface Paint(Vector3 color, params Field[] regions) => Add(TakeOut(regions).Fill(color));
 
-    public Surface Remove(Field region)
+    /// <summary>Raises what lies in all these regions as a piece of cloth that is sewn on.</summary>
+    public Surface Sew(Vector3 color, float height, params Field[] regions) =>
+        Add(TakeOut(regions).Fill(color).Raise(height).Hem(height + 0.002f));
+
+    public Surface Raise(float height) => Change(vertex => vertex with { Place = vertex.Place + vertex.Normal * height });
+
+    public Surface Move(Matrix4x4 by) =>
+        Change(vertex => vertex with { Place = Vector3.Transform(vertex.Place, by), Normal = Vector3.TransformNormal(vertex.Normal, by) });
+
+    /// <summary>Darkens it where a form keeps the light from all around away, which no room's light is fine enough to do.</summary>
+    public Surface Shade(Field form, Vector3 shadow) => Change(vertex =>
     {
-        TakeOut(region);
+        var covered = 0f;
+        foreach (var step in (ReadOnlySpan<float>)[0.012f, 0.025f, 0.045f])
+            covered += Math.Clamp(0.9f - form(vertex.Place + vertex.Normal * step) / step, 0, 1) / 3;
+        return vertex with { Color = vertex.Color * Vector3.Lerp(Vector3.One, shadow, covered) };
+    });
+
+    public Surface Remove(params Field[] regions)
+    {
+        TakeOut(regions);
         return this;
     }
 
@@ -74,41 +92,49 @@ internal sealed class Surface
         int Inner(int corner)
         {
             var (place, normal, color) = Vertices[corner];
-            if (inner.TryAdd(corner, Vertices.Count)) Vertices.Add(new Vertex(place - normal * depth, normal, color * 0.7f));
+            if (inner.TryAdd(corner, Vertices.Count)) Vertices.Add(new Vertex(place - normal * depth, normal, color * 0.62f));
             return inner[corner];
         }
     }
 
-    /// <summary>Cuts the triangles along the border of a region and hands out what lies inside.</summary>
-    public Surface TakeOut(Field region)
+    /// <summary>Adds corners along a border, as far as it runs near all the other regions.</summary>
+    public Surface Split(Field border, params Field[] near)
     {
-        var isInside = Vertices.Select(vertex => region(vertex.Place) < 0).ToArray();
+        var isInside = Vertices.Select(vertex => border(vertex.Place) < 0).ToArray();
         var crossings = new Dictionary<(int, int), int>();
-        List<int> inside = [], outside = [];
-        foreach (var corners in Triangles.Chunk(3))
+        var whole = Triangles;
+        Triangles = [];
+        foreach (var corners in whole.Chunk(3))
         {
-            var count = corners.Count(corner => isInside[corner]);
-            if (count % 3 == 0)
-            {
-                (count == 3 ? inside : outside).AddRange(corners);
-                continue;
-            }
-            var alone = Array.FindIndex(corners, corner => isInside[corner] == (count == 1));
-            var (a, b, c) = (corners[alone], corners[(alone + 1) % 3], corners[(alone + 2) % 3]);
-            var (ab, ac) = (Crossing(a, b), Crossing(a, c));
-            (count == 1 ? inside : outside).AddRange(a, ab, ac);
-            (count == 1 ? outside : inside).AddRange(ab, b, c, ab, c, ac);
+            int[] cuts = [Crossing(corners[0], corners[1]), Crossing(corners[1], corners[2]), Crossing(corners[2], corners[0])];
+            var first = Enumerable.Range(0, 3).FirstOrDefault(edge => cuts[edge] >= 0 && cuts[(edge + 1) % 3] < 0);
+            var (a, b, c, ab, ca) = (corners[first], corners[(first + 1) % 3], corners[(first + 2) % 3], cuts[first], cuts[(first + 2) % 3]);
+            Triangles.AddRange(ab < 0 ? corners : ca < 0 ? [a, ab, c, ab, b, c] : [a, ab, ca, ab, b, c, ab, c, ca]);
         }
-        var taken = new Surface().Add(Vertices, inside);
-        Become(Vertices, outside);
-        return taken;
+        return this;
 
         int Crossing(int from, int to)
         {
+            if (isInside[from] == isInside[to]) return -1;
             if (!isInside[from]) (from, to) = (to, from);
-            if (crossings.TryAdd((from, to), Vertices.Count)) Vertices.Add(OnBorder(region, Vertices[from], Vertices[to]));
-            return crossings[(from, to)];
+            if (crossings.TryGetValue((from, to), out var known)) return known;
+            var vertex = OnBorder(border, Vertices[from], Vertices[to]);
+            var reach = Vector3.Distance(Vertices[from].Place, Vertices[to].Place) * 1.5f;
+            if (near.Any(region => region(vertex.Place) > reach)) return crossings[(from, to)] = -1;
+            Vertices.Add(vertex);
+            return crossings[(from, to)] = Vertices.Count - 1;
         }
+    }
+
+    /// <summary>Cuts out what lies in all these regions. Told one by one, their borders meet in sharp corners.</summary>
+    public Surface TakeOut(params Field[] regions)
+    {
+        foreach (var region in regions) Split(region, regions);
+        var isInside = Triangles.Chunk(3).ToLookup(corners =>
+            regions.All(region => corners.Sum(corner => region(Vertices[corner].Place)) < 0));
+        var taken = new Surface().Add(Vertices, isInside[true].SelectMany(corners => corners));
+        Become(Vertices, [.. isInside[false].SelectMany(corners => corners)]);
+        return taken;
     }
 
     private static Vertex OnBorder(Field region, Vertex inside, Vertex outside)
