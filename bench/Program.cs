@@ -15,6 +15,7 @@ var subjects = new Dictionary<string, Action>
     ["interface"] = CanvasBench.Run,
     ["netcode"] = () => RoomLoad.Run([.. args.Skip(1)]),
     ["physics"] = PhysicsBench.Run,
+    ["roomloading"] = () => EnteringBench.Run(args.ElementAtOrDefault(1) ?? "Atrium"),
     ["sound"] = MixingBench.Run,
 };
 if (args.Length > 0 && !subjects.ContainsKey(args[0]))
