@@ -94,7 +94,7 @@ public sealed class PublicSpacesResponse
     [JsonPropertyName("publicSpaces")] public List<UserSpace>? public_spaces;
     public List<UserSpace>? spaces;
 
-    public List<UserSpace> Spaces => public_spaces ?? spaces ?? [];
+    [JsonIgnore] public List<UserSpace> Spaces => public_spaces ?? spaces ?? [];
 }
 
 public sealed class AssetBundleRoomListResponse
