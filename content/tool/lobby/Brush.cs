@@ -1,0 +1,74 @@
+using SkiaSharp;
+
+namespace Kovra.ContentTool;
+
+/// <summary>The few strokes that the lobby's pictures are made of. Colours are written "#RRGGBB" or "#RRGGBBAA".</summary>
+internal sealed class Brush(SKCanvas canvas)
+{
+    public static SKShader Plain(string color) => SKShader.CreateColor(Parse(color));
+
+    /// <summary>Colours in even steps from one height to another.</summary>
+    public static SKShader Downwards(float from, float to, params string[] colors) =>
+        SKShader.CreateLinearGradient(new SKPoint(0, from), new SKPoint(0, to), Array.ConvertAll(colors, Parse), SKShaderTileMode.Clamp);
+
+    /// <summary>Draws with another origin and scale.</summary>
+    public void At(float x, float y, float scale, Action draw, bool upsideDown = false)
+    {
+        canvas.Save();
+        canvas.Translate(x, y);
+        canvas.Scale(scale, upsideDown ? -scale : scale);
+        draw();
+        canvas.Restore();
+    }
+
+    public void Blurred(float sideways, float upwards, Action draw)
+    {
+        using var blur = new SKPaint { ImageFilter = SKImageFilter.CreateBlur(sideways, upwards, SKShaderTileMode.Clamp) };
+        canvas.SaveLayer(blur);
+        draw();
+        canvas.Restore();
+    }
+
+    public void Shape(FormattableString outline, SKShader ink)
+    {
+        using var path = SKPath.ParseSvgPathData(FormattableString.Invariant(outline));
+        With(ink, paint => canvas.DrawPath(path, paint));
+    }
+
+    public void Line(string line, float width, string color) => With(Plain(color), paint =>
+    {
+        using var path = SKPath.ParseSvgPathData(line);
+        (paint.IsStroke, paint.StrokeWidth, paint.StrokeCap, paint.StrokeJoin) = (true, width, SKStrokeCap.Round, SKStrokeJoin.Round);
+        canvas.DrawPath(path, paint);
+    });
+
+    public void Box(float x, float y, float width, float height, SKShader ink, float corners = 0) =>
+        With(ink, paint => canvas.DrawRoundRect(x, y, width, height, corners, corners, paint));
+
+    public void Oval(float x, float y, float radiusX, float radiusY, string color) =>
+        With(Plain(color), paint => canvas.DrawOval(x, y, radiusX, radiusY, paint));
+
+    public void Disc(float x, float y, float radius, string color) => Oval(x, y, radius, radius, color);
+
+    /// <summary>A doorway with a round top, standing on a point.</summary>
+    public void Arch(float x, float ground, float width, float height, SKShader ink) =>
+        Shape($"M{x - width / 2} {ground} v{width / 2 - height} a{width / 2} {width / 2} 0 0 1 {width} 0 V{ground} Z", ink);
+
+    /// <summary>Light that fades softly from a point.</summary>
+    public void Glow(float x, float y, float radiusX, float radiusY, string color)
+    {
+        var middle = Parse(color);
+        var rings = Enumerable.Range(0, 17).Select(ring => middle.WithAlpha((byte)(middle.Alpha * MathF.Pow(1 - ring / 16f, 2.2f))));
+        var place = SKMatrix.CreateScaleTranslation(radiusX, radiusY, x, y);
+        With(SKShader.CreateRadialGradient(default, 1, [.. rings], null, SKShaderTileMode.Clamp, place), canvas.DrawPaint);
+    }
+
+    private static void With(SKShader ink, Action<SKPaint> draw)
+    {
+        using var paint = new SKPaint { Shader = ink, IsAntialias = true, IsDither = true };
+        draw(paint);
+        ink.Dispose();
+    }
+
+    private static SKColor Parse(string color) => SKColor.Parse(color[..7]).WithAlpha(color.Length > 7 ? Convert.ToByte(color[7..], 16) : byte.MaxValue);
+}

@@ -1,0 +1,8 @@
+using Kovra.Engine;
+
+/// <summary>Writes digits of any script as 0 to 9 into the field of its object: a phone number is the same on a Persian keyboard.</summary>
+public sealed class LatinDigits : Behaviour
+{
+    protected override void OnCreated() =>
+        Find<TextField>()?.CharacterRules += static (_, _, added) => char.IsDigit(added) ? (char)('0' + char.GetNumericValue(added)) : added;
+}

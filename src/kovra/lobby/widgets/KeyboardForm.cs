@@ -1,0 +1,44 @@
+using Kovra.Engine;
+
+/// <summary>
+/// Lets the fields below it be filled in without a mouse: the cursor begins in the first empty one, and Return goes on to
+/// the next empty one or, when there is none, presses the form's button.
+/// </summary>
+public sealed class KeyboardForm : Behaviour
+{
+    public Button? submitButton;
+
+    private List<TextField> _fields = [];
+
+    /// <summary>Gets the cursor as soon as it can be used: a form is locked while its request is under way.</summary>
+    private TextField? _next;
+
+    /// <summary>Elsewhere a cursor brings up a keyboard that covers the form.</summary>
+    private static bool HasKeys => Config.currentRuntimePlatform is not (CustomRuntimePlatform.Android or CustomRuntimePlatform.Headset);
+
+    protected override void OnCreated()
+    {
+        _fields = SceneObject.FindAllInChildren<TextField>(alsoInactive: true);
+        foreach (var field in _fields) field.Submitted.AddListener(_ => GoOnFrom(field));
+    }
+
+    protected override void OnEnabled() => _next = _fields.Find(IsEmpty);
+
+    protected override void Tick()
+    {
+        if (_next is not { IsInteractable: true }) return;
+        if (HasKeys) _next.Activate();
+        _next = null;
+    }
+
+    private void GoOnFrom(TextField field)
+    {
+        _next = _fields.Skip(_fields.IndexOf(field) + 1).FirstOrDefault(IsEmpty);
+        if (_next != null) return;
+        // If the form is refused, the user goes on typing where the cursor was.
+        _next = field;
+        submitButton?.Click();
+    }
+
+    private static bool IsEmpty(TextField field) => field.Text == "";
+}
