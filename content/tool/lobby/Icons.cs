@@ -1,5 +1,3 @@
-using SkiaSharp;
-
 namespace Kovra.ContentTool;
 
 /// <summary>Line drawings on a grid of 24, in white, so that a widget can give them its colour.</summary>
@@ -39,14 +37,7 @@ internal static class Icons
 
     public static IEnumerable<string> Names => Lines.Keys;
 
-    public static void Draw(SKCanvas canvas, string name)
-    {
-        using var path = SKPath.ParseSvgPathData(Lines[name]);
-        using var pen = new SKPaint { Color = SKColors.White, IsAntialias = true, IsStroke = true, StrokeWidth = 1.8f };
-        (pen.StrokeCap, pen.StrokeJoin) = (SKStrokeCap.Round, SKStrokeJoin.Round);
-        canvas.Scale(Pixels / 24f);
-        canvas.DrawPath(path, pen);
-    }
+    public static void Paint(Brush brush, string name) => brush.At(0, 0, Pixels / 24f, () => brush.Line(Lines[name], 1.8f, "#FFFFFF"));
 
     private static string Ring(float x, float y, float radius) =>
         FormattableString.Invariant($"M{x - radius} {y} a{radius} {radius} 0 1 0 {2 * radius} 0 a{radius} {radius} 0 1 0 {-2 * radius} 0");

@@ -10,16 +10,21 @@ internal sealed class LobbyArt : Maker
 
     public override void Make(string folder)
     {
-        foreach (var name in Icons.Names) Save($"icon-{name}.png", Icons.Pixels, Icons.Pixels, canvas => Icons.Draw(canvas, name));
+        foreach (var name in Icons.Names) Save($"icon-{name}.png", Icons.Pixels, Icons.Pixels, brush => Icons.Paint(brush, name));
+        foreach (var paper in Wallpaper.All) Save($"wallpaper-{paper.Name}.jpg", Wallpaper.Width, Wallpaper.Height, paper.Paint);
+        Save("word-mark.png", WordMark.Width, WordMark.Height, WordMark.Paint);
+        Save("tile-spaces.png", TilePictures.Width, TilePictures.Height, TilePictures.Spaces);
+        Save("tile-meetings.png", TilePictures.Width, TilePictures.Height, TilePictures.Meetings);
+        Save("tile-avatar.png", TilePictures.Width, TilePictures.Height, TilePictures.Avatar);
 
-        void Save(string file, int width, int height, Action<SKCanvas> draw)
+        void Save(string file, int width, int height, Action<Brush> paint)
         {
             using var bitmap = new SKBitmap(width, height);
             using var canvas = new SKCanvas(bitmap);
             canvas.Clear();
-            draw(canvas);
+            paint(new Brush(canvas));
             using var stream = File.Create(Path.Combine(folder, file));
-            bitmap.Encode(stream, file.EndsWith(".jpg", StringComparison.Ordinal) ? SKEncodedImageFormat.Jpeg : SKEncodedImageFormat.Png, 95);
+            bitmap.Encode(stream, file.EndsWith(".jpg", StringComparison.Ordinal) ? SKEncodedImageFormat.Jpeg : SKEncodedImageFormat.Png, 98);
         }
     }
 }

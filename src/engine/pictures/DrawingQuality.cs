@@ -3,6 +3,8 @@ namespace Kovra.Engine;
 /// <summary>How much work the pictures may cost. Applies from the next frame on.</summary>
 public sealed class DrawingQuality
 {
+    public static IReadOnlyList<string> LevelNames { get; } = ["Low", "Medium", "Best"];
+
     /// <summary>0 low, 1 medium, 2 best: the fineness of shadows and of things that are far away.</summary>
     public int Level { get; set => field = Math.Clamp(value, 0, 2); } = 2;
 

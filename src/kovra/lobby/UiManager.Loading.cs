@@ -16,6 +16,8 @@ public sealed partial class UiManager
     /// <summary>The percentage.</summary>
     public Label? txtLoading;
 
+    private readonly Listening _loaderEvents = new();
+
     [NotInScenes] public AddressableSceneLoader? ActiveLoader => AddressableSceneLoader.Instance ?? addressableSceneLoader.OrNone();
 
     /// <summary>Without a thumbnail the picture of last time stays.</summary>
@@ -33,4 +35,25 @@ public sealed partial class UiManager
         fillBarLoading?.FillAmount = progress;
         txtLoading?.Text = $"{(int)MathF.Round(progress * 100)}%";
     }
+
+    /// <summary>Errors are not followed here: whoever began a join hides the panel when it fails.</summary>
+    private void SubscribeAddressableEvents()
+    {
+        UnsubscribeAddressableEvents();
+        if (ActiveLoader is not { } loader) return;
+        _loaderEvents.To(loader.OnDownloadStarted, ShowLoadingOfSpace);
+        _loaderEvents.To(loader.OnSceneLoadStarted, ShowLoadingOfSpace);
+        _loaderEvents.To(loader.OnAssetBundleDownloadStarted, ShowLoadingOfTemplate);
+        _loaderEvents.To(loader.OnAssetBundleSceneLoadStarted, ShowLoadingOfTemplate);
+        _loaderEvents.To(loader.OnDownloadProgress, UpdateLoadingProgress);
+        _loaderEvents.To(loader.OnSceneLoadProgress, UpdateLoadingProgress);
+        _loaderEvents.To(loader.OnDownloadCompleted, _ => UpdateLoadingProgress(1));
+        _loaderEvents.To(loader.OnSceneLoadCompleted, _ => panelLoading?.ActiveSelf = false);
+    }
+
+    private void UnsubscribeAddressableEvents() => _loaderEvents.End();
+
+    private void ShowLoadingOfSpace(string address, RoomListItem? row) => ShowAddressableLoading(address, row?.roomImage);
+
+    private void ShowLoadingOfTemplate(string address, AssetBundleListItem? row) => ShowAddressableLoading(address, row?.bundleImage);
 }

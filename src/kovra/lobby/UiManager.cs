@@ -55,8 +55,12 @@ public sealed partial class UiManager : Behaviour
 
     protected override void OnCreated() => SceneSingleton.Register(ref _instance, this);
 
+    protected override void OnEnabled() => SubscribeAddressableEvents();
+    protected override void OnDisabled() => UnsubscribeAddressableEvents();
+
     protected override void OnStarted()
     {
+        ActiveLoader?.EnsureInitialized();
         RefreshAppVersionText();
         RegisterNavigationButtons();
         NoteFirstPanel();

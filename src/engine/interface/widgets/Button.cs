@@ -114,8 +114,10 @@ public sealed class Button : Control, IClickable
         var side = _text.Length == 0 ? Math.Min(area.Width, area.Height) : _size * 1.25f;
         var gap = _text.Length == 0 ? 0 : Theme.Step;
         var text = _text.Length == 0 ? 0 : Math.Min(new ShapedText(_text, TextStyle).Size.X + 1, area.Width - side - gap);
-        var start = area.Center.X - (side + gap + text) / 2;
         var iconFirst = !Rect.IsMirrored;
+        var start = _align != TextAlign.Start ? area.Center.X - (side + gap + text) / 2
+            : iconFirst ? area.X + Theme.Step
+            : area.XMax - Theme.Step - (side + gap + text);
         var iconArea = new Rect(iconFirst ? start : start + text + gap, area.Center.Y - side / 2, side, side);
         var flipped = _flipsIcon && Rect.IsMirrored;
         if (flipped) painter.BeginFlip(iconArea);

@@ -9,7 +9,7 @@ public class Image : Graphic
 {
     private Color _color = Color.White;
     private Picture? _picture;
-    private float _corners, _fill = 1, _lineWidth;
+    private float _corners, _fill = 1, _lineWidth, _margin;
     private Vector4 _slices;
     private bool _keepsAspect, _crops, _flips;
     private FillDirection _direction;
@@ -30,6 +30,9 @@ public class Image : Graphic
 
     /// <summary>The radius of its corners.</summary>
     public float Corners { get => _corners; set => Show(ref _corners, value); }
+
+    /// <summary>Stays free on every side: a small picture on a button that fingers still hit.</summary>
+    public float Margin { get => _margin; set => Show(ref _margin, value); }
 
     /// <summary>A line along its edge.</summary>
     public float LineWidth { get => _lineWidth; set => Show(ref _lineWidth, value); }
@@ -56,7 +59,7 @@ public class Image : Graphic
     protected internal override void Draw(Painter painter)
     {
         if (_fill <= 0) return;
-        var area = Rect.Rect;
+        var area = Rect.Rect.Grown(-_margin);
         if (Picture == null && _fill < 1 && _direction != FillDirection.Circle)
         {
             painter.Fill(Filled(area), _color, _corners);

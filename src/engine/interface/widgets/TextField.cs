@@ -12,7 +12,7 @@ public sealed class TextField : Control, IDraggable
     private string _placeholder = "", _composition = "";
     private TextContent _content;
     private bool _multiline, _readOnly, _isEditing, _caretShown;
-    private float _textSize = Theme.BodyText, _blink;
+    private float _textSize = Theme.BodyText, _endMargin, _blink;
     private TextAlign _align;
 
     /// <summary>After each change of the text, by the user or by code.</summary>
@@ -48,6 +48,9 @@ public sealed class TextField : Control, IDraggable
     public bool ReadOnly { get => _readOnly; set => Show(ref _readOnly, value); }
     public float TextSize { get => _textSize; set => Show(ref _textSize, Math.Clamp(value, 6, 200)); }
     public TextAlign Align { get => _align; set => Show(ref _align, value); }
+
+    /// <summary>Room that the text leaves at the end of the field, for a button that lies on it.</summary>
+    public float EndMargin { get => _endMargin; set => Show(ref _endMargin, value); }
 
     /// <summary>False waits for a call of <see cref="Activate"/> after the field was selected.</summary>
     public bool ActivatesWhenSelected { get; set; } = true;
@@ -312,7 +315,8 @@ public sealed class TextField : Control, IDraggable
         {
             var area = Rect.Rect;
             var margin = _multiline ? Theme.Step : 0;
-            return new Rect(area.X + Margin, area.Y + margin, Math.Max(1, area.Width - 2 * Margin), Math.Max(1, area.Height - 2 * margin));
+            var left = area.X + Margin + (Rect.IsMirrored ? _endMargin : 0);
+            return new Rect(left, area.Y + margin, Math.Max(1, area.Width - 2 * Margin - _endMargin), Math.Max(1, area.Height - 2 * margin));
         }
     }
 

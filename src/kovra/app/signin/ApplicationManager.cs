@@ -8,8 +8,12 @@ using Kovra.Engine;
 /// </summary>
 public sealed class ApplicationManager : Behaviour
 {
+    /// <summary>Shown while the backend is being asked.</summary>
+    public List<SceneObject> busyMarks = [];
+
     private readonly CancellationTokenSource _gone = new();
     private bool _isLoadingSpaces;
+    private int _stepsUnderWay;
 
     private static KovraApiManager Api => KovraApiManager.Instance;
     private static UiManager Screens => UiManager.Instance ?? throw new InvalidOperationException("The lobby scene has no UiManager.");
@@ -219,9 +223,17 @@ public sealed class ApplicationManager : Behaviour
     /// <summary>Buttons do not wait for what they began.</summary>
     private async void Run(Func<Task> step)
     {
+        CountSteps(1);
         try { await step(); }
         catch (OperationCanceledException) when (_gone.IsCancellationRequested) { } // The lobby is gone, and nobody waits any more.
         catch (Exception failure) { Log.Error($"[ApplicationManager] {step.Method.Name} failed: {failure.GetBaseException().Message}\n{failure}"); }
+        CountSteps(-1);
+    }
+
+    private void CountSteps(int change)
+    {
+        _stepsUnderWay += change;
+        foreach (var mark in busyMarks) mark.ActiveSelf = _stepsUnderWay > 0;
     }
 
     /// <summary>One request at a time: the sign-in panels take no clicks until this is disposed.</summary>

@@ -141,8 +141,10 @@ public sealed class AppUpdateManager : Behaviour
 
     private void ShowOutOfDatePanel(string current, string latest)
     {
-        txtTitle?.Text = "Update Required";
-        txtMessage?.Text = $"A newer version of the app is available.\nCurrent: v{current}\nLatest: v{latest}\n\nPlease download and install the latest version to continue.";
+        txtTitle?.Text = Texts.Of("Update Required");
+        txtMessage?.Text = Texts.Of(
+            "A newer version of the app is available.\nCurrent: v{0}\nLatest: v{1}\n\nPlease download and install the latest version to continue.",
+            current, latest);
         SetStatus("Your app version is out of date.");
         ShowProgress(0, 0, 0);
         ShowButtons(download: !autoStartDownload);
@@ -174,14 +176,14 @@ public sealed class AppUpdateManager : Behaviour
         _download = null;
         if (!answer.Succeeded)
         {
-            SetStatus($"Download failed: {answer.Error}");
+            SetStatus(Texts.Of("Download failed: {0}", answer.Error));
             ShowButtons(download: true, retry: true);
             yield break;
         }
         _downloadedPath = path;
         var size = new FileInfo(path).Length;
         ShowProgress(1, size, size);
-        SetStatus($"Download complete ({FormatBytes(size)})");
+        SetStatus(Texts.Of("Download complete ({0})", FormatBytes(size)));
         ShowButtons(install: true, retry: true);
         InstallDownloadedApk();
     }
@@ -192,7 +194,7 @@ public sealed class AppUpdateManager : Behaviour
         if (seconds >= SecondsBetweenSpeeds) _speed = (Time.UnscaledNow, bytes, (bytes - _speed.Bytes) / seconds);
     }
 
-    private void SetStatus(string text) => txtStatus?.Text = text;
+    private void SetStatus(string text) => txtStatus?.Text = Texts.Of(text);
 
     private void ShowProgress(float progress, long downloaded, long total)
     {

@@ -90,7 +90,7 @@ public sealed class TooltipManager : Behaviour
         _isVisible = false;
         // By the next frame the animator is in the state that fades it out.
         yield return Wait.Frame;
-        yield return Wait.RealSeconds(tooltipAnimator?.StateOf()?.ClipLength ?? 0);
+        yield return Wait.RealSeconds(tooltipAnimator?.StateOf()?.Length ?? 0);
         tooltipPanel?.SceneObject.ActiveSelf = false;
     }
 
