@@ -47,6 +47,8 @@ internal sealed class DocumentReader
     {
         var container = new ObjectPlan("");
         var root = (node == null ? null : new DocumentReader(context).ReadObject(node, container, name)) ?? new ObjectPlan(name, container);
+        // One that builds on another goes by its own name, not by that of the other.
+        if (node is MapNode map && !map.Entries.Any(entry => entry.Key.Text == "name")) root.Name = name;
         return context.Finish(root);
     }
 

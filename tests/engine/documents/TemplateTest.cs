@@ -69,6 +69,10 @@ public sealed class TemplateTest : IDisposable
     }
 
     [Fact]
+    public void A_template_that_builds_on_another_goes_by_its_own_name() =>
+        Assert.Equal("Throne", Files(("Throne.template.yaml", "template: Seat")).Load<Template>("Throne")!.Instantiate().Name);
+
+    [Fact]
     public void A_template_that_contains_itself_is_told_and_still_makes_an_object()
     {
         _test.ExpectError("The template \"Egg\" contains itself");
