@@ -37,7 +37,8 @@ internal sealed class PilotHeadset(Pilot pilot)
     {
         var hand = Headset[move.Side];
         var stick = move.Stick == null ? hand.FedStick : new Vector2(Numbers(move.Stick, 2));
-        await Glide(hand, Changed(hand.FedPose, move.Touch == null ? Point(move.Position) : Locate(move.Touch), move.Rotation, move.PointAt), move.Seconds);
+        var position = move.Touch == null ? Point(move.Position) : Locate(move.Touch);
+        await Glide(hand, Changed(hand.FedPose, position, move.Rotation, move.PointAt), move.Seconds);
         hand.FedTrigger = move.Trigger ?? hand.FedTrigger;
         hand.FedGrip = move.Grip ?? hand.FedGrip;
         hand.FedPrimary = move.Primary ?? hand.FedPrimary;

@@ -60,7 +60,8 @@ public sealed class TrackedHand
     public TrackedPose LocalPoseOf(HandJoint joint) => _fromParent[(int)joint];
 
     /// <summary>In the play area.</summary>
-    public TrackedPose PoseOf(HandJoint joint) => ParentOf(joint) is { } parent ? PoseOf(parent).ToOuter(LocalPoseOf(joint)) : LocalPoseOf(joint);
+    public TrackedPose PoseOf(HandJoint joint) =>
+        ParentOf(joint) is { } parent ? PoseOf(parent).ToOuter(LocalPoseOf(joint)) : LocalPoseOf(joint);
 
     internal void BeginFrame()
     {
@@ -84,7 +85,10 @@ public sealed class TrackedHand
             var bent = Rotation.About(Vector3.UnitX, curl * BentJointDegrees);
             _fromParent[(int)first] = new TrackedPose(root with { X = root.X * mirror }, Rotation.About(Vector3.UnitY, spread * mirror));
             for (var bone = 0; bone < bones.Length; bone++)
-                _fromParent[(int)first + bone + 1] = new TrackedPose(Vector3.UnitZ * bones[bone], bone < bones.Length - 1 ? bent : Quaternion.Identity);
+            {
+                var endsAtTip = bone == bones.Length - 1;
+                _fromParent[(int)first + bone + 1] = new TrackedPose(Vector3.UnitZ * bones[bone], endsAtTip ? Quaternion.Identity : bent);
+            }
         }
     }
 }

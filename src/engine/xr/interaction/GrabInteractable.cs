@@ -119,7 +119,8 @@ public class GrabInteractable : Interactable
             return hands.Count > 1 ? new TrackedPose(first.Position + span / 2) : first;
         }
 
-        public TrackedPose Turned(TrackedPose grasp, Vector3 span) => Tells(span) ? grasp with { Rotation = Rotation.Between(Span, span) } : grasp;
+        public TrackedPose Turned(TrackedPose grasp, Vector3 span) =>
+            Tells(span) ? grasp with { Rotation = Rotation.Between(Span, span) } : grasp;
 
         public float RatioOf(Vector3 span) => Tells(span) ? span.Length() / Span.Length() : 1;
 

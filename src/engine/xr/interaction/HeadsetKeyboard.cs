@@ -34,8 +34,9 @@ public sealed class HeadsetKeyboard : Behaviour, ILeavesFocus
     private SceneObject MakePage(string[] layout)
     {
         var page = new SceneObject("Keys", Transform);
-        page.Add<Image>(image => (image.Color, image.Corners, image.LineWidth, image.LineColor) = (Theme.Surface, Theme.PanelCorners, 1, Theme.Line))
-            .Rect.Place = Place.Fill;
+        var panel = page.Add<Image>();
+        (panel.Color, panel.Corners, panel.LineWidth, panel.LineColor) = (Theme.Surface, Theme.PanelCorners, 1, Theme.Line);
+        panel.Rect.Place = Place.Fill;
         page.Add<ListLayout>(list => list.Padding = new(2 * Theme.Step));
         foreach (var signs in layout)
         {

@@ -48,7 +48,8 @@ public class RayInteractor : Interactor
         BeginPath();
         Extend(ray.At(Length));
         InterfaceReach = Hit?.Distance + ScreenDepth ?? Length;
-        if (WorksInterface && Selected == null && Canvas.NearestInWorld(SceneObject.World, default, ray, InterfaceReach, out var distance) != null)
+        var isFree = WorksInterface && Selected == null;
+        if (isFree && Canvas.NearestInWorld(SceneObject.World, default, ray, InterfaceReach, out var distance) != null)
         {
             (Hit, Target, _path[^1]) = (null, null, ray.At(distance));
             Hand!.PointsAtInterface = IsOverInterface = true;

@@ -28,7 +28,8 @@ public sealed class RayPointers : PointerModule
         _lastRays[(int)side] = interactor?.Ray;
         if (interactor == null)
         {
-            if (before != null) events.Point(new PointerState(PointerOf(side)) { Ray = before, WentUp = true, IsCancelled = true, IsGone = true });
+            if (before == null) return;
+            events.Point(new PointerState(PointerOf(side)) { Ray = before, WentUp = true, IsCancelled = true, IsGone = true });
             return;
         }
         var (world, device) = (SceneObject.World, interactor.Hand!.Device);

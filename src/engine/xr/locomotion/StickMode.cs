@@ -15,5 +15,6 @@ public sealed class StickMode : Behaviour
     internal Vector2 ForWalking => SmoothMotion ? Stick : default;
     internal Vector2 ForTurningAndAiming => SmoothMotion ? default : Stick;
 
-    private Vector2 Stick => IsActive && Find<HandController>() is { IsTracked: true, PointsAtInterface: false } hand ? hand.Device.Stick : default;
+    private Vector2 Stick =>
+        IsActive && Find<HandController>() is { IsTracked: true, PointsAtInterface: false } hand ? hand.Device.Stick : default;
 }

@@ -26,7 +26,8 @@ public sealed class TeleportArea : TeleportTarget
     /// <summary>Degrees; what is steeper is a wall.</summary>
     public float SlopeLimit { get; set; } = 45;
 
-    internal override (Vector3, float?)? DestinationOf(RayHit hit) => Vectors.Angle(hit.Normal, Vector3.UnitY) <= SlopeLimit ? (hit.Point, null) : null;
+    internal override (Vector3, float?)? DestinationOf(RayHit hit) =>
+        Vectors.Angle(hit.Normal, Vector3.UnitY) <= SlopeLimit ? (hit.Point, null) : null;
 }
 
 /// <summary>One spot, wherever the ray meets it.</summary>

@@ -68,7 +68,8 @@ public sealed class XRTeleportDiagnostic : Behaviour
         var anchors = Search.All<TeleportAnchor>(alsoInactive: true);
         if (anchors.Count == 0) Log.Info("[TeleportAnchor] None found, which is fine when only areas are used.");
         foreach (var anchor in anchors)
-            Report("TeleportAnchor", anchor, EnabledLine(anchor), LayerLine(anchor), ManagerLine(anchor), $"Provider: {NameOf(anchor.Provider)}");
+            Report("TeleportAnchor", anchor, EnabledLine(anchor), LayerLine(anchor), ManagerLine(anchor),
+                $"Provider: {NameOf(anchor.Provider)}");
     }
 
     public void CheckAllSnapVolumes()

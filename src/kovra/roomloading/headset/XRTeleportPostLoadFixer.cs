@@ -58,7 +58,8 @@ public static class XRTeleportPostLoadFixer
         if (mask.IsEmpty) Log.Warning(Prefix + "The XR interaction layer 'Teleport' was not found. Define it among the interaction layers.");
         var provider = FindTeleportationProvider(root.Scene, manager);
         foreach (var area in root.FindAllInChildren<TeleportArea>(alsoInactive: true)) ConfigureTeleportInteractable(area, manager, mask);
-        foreach (var anchor in root.FindAllInChildren<TeleportAnchor>(alsoInactive: true)) ConfigureTeleportAnchor(anchor, manager, mask, provider);
+        foreach (var anchor in root.FindAllInChildren<TeleportAnchor>(alsoInactive: true))
+            ConfigureTeleportAnchor(anchor, manager, mask, provider);
         foreach (var volume in root.FindAllInChildren<SnapVolume>(alsoInactive: true)) ConfigureSnapVolume(volume, manager);
     }
 
@@ -88,7 +89,8 @@ public static class XRTeleportPostLoadFixer
         return FirstIn(all, scene) ?? FirstIn(all, manager?.SceneObject.Scene) ?? all.FirstOrDefault();
     }
 
-    public static void ConfigureTeleportInteractable(TeleportTarget? interactable, InteractionManager manager, InteractionMask teleportInteractionLayer)
+    public static void ConfigureTeleportInteractable(
+        TeleportTarget? interactable, InteractionManager manager, InteractionMask teleportInteractionLayer)
     {
         if (!interactable.Exists()) return;
         if (!teleportInteractionLayer.IsEmpty) interactable.Layers = teleportInteractionLayer;
