@@ -16,7 +16,7 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
     private readonly InputState _input = world.Input;
     private HeadsetHint? _hint;
     private HandSide _side = HandSide.Right;
-    private bool _followsMouse, _wasMouseHeld;
+    private bool _followsMouse, _trigger, _primary;
     private float _reach = UsualReach, _aimDistance = FarAway;
     private Vector2 _stick;
 
@@ -43,9 +43,17 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
 
     public void Feed(float seconds)
     {
+        // In a scene without a rig, mouse and keys mean something else.
+        var hasRig = Search.First<PlayArea>() != null;
+        _hint.OrNone()?.SceneObject.ActiveSelf = hasRig;
+        if (!hasRig)
+        {
+            LetGo();
+            return;
+        }
         var isTyping = _input.TextEntry != null;
         if (!isTyping) FeedKeys(seconds);
-        if (_input.WentUp(Key.B)) Hand.FedPrimary = false;
+        FeedPrimary(!isTyping && _input.IsHeld(Key.B));
         FeedStick(isTyping ? default : new Vector2(Tilt(Key.D, Key.A), Tilt(Key.W, Key.S)));
         FeedMouse();
         if (Screen.Of(world).Device != null) ShowHint(isTyping);
@@ -57,7 +65,6 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
     {
         if (_input.WentDown(Key.X)) ChangeHands();
         if (_input.WentDown(Key.G)) Hand.FedGrip = Hand.FedGrip > 0 ? 0 : 1;
-        if (_input.WentDown(Key.B)) Hand.FedPrimary = true;
         _reach = Math.Clamp(_reach + Tilt(Key.R, Key.F) * ReachSpeed * seconds, ShortestReach, LongestReach);
 
         var step = new Vector3(Tilt(Key.Right, Key.Left), 0, Tilt(Key.Up, Key.Down));
@@ -70,10 +77,28 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
     /// <summary>The hand that is left behind keeps its grip, so that both can hold one thing.</summary>
     private void ChangeHands()
     {
-        (Hand.FedTrigger, Hand.FedPrimary, Hand.FedStick, _stick) = (0, false, default, default);
+        LetGo();
         if (Hand.FedGrip == 0) Hand.FedPose = AtRest(_side, headset.Head.FedPose);
         _side = _side == HandSide.Left ? HandSide.Right : HandSide.Left;
         _followsMouse = false;
+    }
+
+    /// <summary>Of what is held down by a key or a mouse button.</summary>
+    private void LetGo()
+    {
+        FeedTrigger(false);
+        FeedPrimary(false);
+        FeedStick(default);
+    }
+
+    private void FeedTrigger(bool held)
+    {
+        if (held != _trigger) Hand.FedTrigger = (_trigger = held) ? 1 : 0;
+    }
+
+    private void FeedPrimary(bool held)
+    {
+        if (held != _primary) Hand.FedPrimary = _primary = held;
     }
 
     private void FeedStick(Vector2 stick)
@@ -83,11 +108,7 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
 
     private void FeedMouse()
     {
-        if (_input.MouseWentDown(0)) Hand.FedTrigger = 1;
-        // A click that is shorter than a frame is held for that frame, and is over in the next.
-        if (_wasMouseHeld && !_input.IsMouseHeld(0)) Hand.FedTrigger = 0;
-        _wasMouseHeld = _input.IsMouseHeld(0);
-
+        FeedTrigger(_input.IsMouseHeld(0));
         if (_input.IsMouseHeld(1))
         {
             Look(_input.MouseMovement * DegreesAPixel);
