@@ -3,8 +3,13 @@ using Kovra.Engine;
 
 namespace Kovra.Tests;
 
-public class PlatformTest
+public sealed class PlatformTest : IDisposable
 {
+    // Phones and headsets ask it for updates as soon as they start.
+    private readonly LocalBackend _backend = new();
+
+    public void Dispose() => _backend.Dispose();
+
     [Theory]
     [InlineData(DeviceKind.Desktop, CustomRuntimePlatform.WindowsPlayer)]
     [InlineData(DeviceKind.LinuxDesktop, CustomRuntimePlatform.LinuxPlayer)]
@@ -24,6 +29,7 @@ public class PlatformTest
         Assert.Equal(isHeadset ? "Head" : "Camera", Assert.Single(Search.All<Camera>(alsoInactive: true)).Name);
         Assert.IsType(isHeadset ? typeof(RayPointers) : typeof(ScreenPointers), Assert.Single(Search.All<PointerModule>()));
         Assert.Equal(!isHeadset, lobby["Canvas/Wallpaper"].Active);
+        Assert.Equal(!isHeadset, lobby["Login/Offer"].ActiveSelf);
         Assert.Equal(isHeadset, Search.First<HeadsetKeyboard>(alsoInactive: true) != null);
         Assert.Equal(device == DeviceKind.Phone, Search.First<MobileInputFieldOverlayTrigger>(alsoInactive: true) != null);
         Assert.Equal(isHeadset ? 0.75f : 1, Headset.Current.EyeTextureScale);
@@ -40,5 +46,5 @@ public class PlatformTest
         Assert.False(lobby["Keyboard/Keys"].Active);
     }
 
-    private static TestLobby Open(DeviceKind device) => new(settings: usual => usual with { Device = device });
+    private TestLobby Open(DeviceKind device) => new(_backend, settings: usual => usual with { Device = device });
 }
