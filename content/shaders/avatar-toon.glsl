@@ -21,21 +21,27 @@ vec3 softlyLit(Surface s, vec3 view, vec3 direction, vec3 light) {
     return (matt + sheen) * light;
 }
 
+// The light from all around as a photographer would correct it: stronger where it is dim, and with less of a tint.
+vec3 flattered(vec3 light) {
+    float level = max(brightness(light), 0.001);
+    return mix(light, vec3(level), 0.5) * clamp(sqrt(0.6 / level), 1.0, 2.2);
+}
+
 vec4 fragment() {
     Surface s = materialSurface();
     s.color = max(mix(vec3(brightness(s.color)), s.color, _ColorSaturation), 0.0);
     vec3 view = viewDirection();
 
-    vec3 light = softlyLit(s, view, toSun.xyz, sunColor.rgb * sunlight(s.normal));
+    // The sun's shadows are too coarse for a nose or a fringe. Looked up this far ahead, only those of the room count.
+    float sun = sunlightAt(worldPosition + toSun.xyz * 0.35);
+    vec3 light = softlyLit(s, view, toSun.xyz, sunColor.rgb * sun);
     for (int i = 0; i < lampCount(); i++) {
         vec3 direction;
         vec3 color = lamplight(i, direction);
         if (color != vec3(0)) light += softlyLit(s, view, direction, color);
     }
 
-    // Half the tint of the surroundings is taken out: a blue sky would make skin look ill.
-    vec3 around = fromSide(aroundHere(s.normal), s.normal);
-    around = mix(around, vec3(brightness(around)), 0.5);
+    vec3 around = flattered(fromSide(aroundHere(s.normal), s.normal));
     float front = max(-dot(s.normal, view), 0.0);
     float underside = 1.0 - _ProcAOStrength * smoothstep(0.2, -1.0, s.normal.y);
     float open = pow(s.occlusion, _AOContrast) * underside;

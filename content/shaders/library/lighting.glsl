@@ -9,14 +9,13 @@ struct Surface {
     vec3 glow;
 };
 
-// How much of the sun reaches this pixel, with soft edges.
-float sunlight(vec3 normal) {
+// How much of the sun reaches a point of the world, with soft edges.
+float sunlightAt(vec3 point) {
 #ifdef UNSHADOWED
     return 1.0;
 #endif
     if (toSun.w == 0.0) return 1.0;
-    float slope = 1.0 - max(dot(normal, toSun.xyz), 0.0);
-    vec3 place = (worldToShadow * vec4(worldPosition + normal * (0.015 + 0.05 * slope), 1)).xyz;
+    vec3 place = (worldToShadow * vec4(point, 1)).xyz;
     vec3 fromEdge = min(place, 1.0 - place);
     float inside = clamp(min(fromEdge.x, fromEdge.y) * 16.0, 0.0, 1.0);
     if (inside == 0.0 || place.z >= 1.0) return 1.0;
@@ -26,6 +25,12 @@ float sunlight(vec3 normal) {
         + texture(sunShadow, place + vec3(0.4 * pixel.x, 1.1 * pixel.y, 0))
         + texture(sunShadow, place + vec3(-1.1 * pixel.x, 0.4 * pixel.y, 0));
     return mix(1.0, lit * 0.25, inside * toSun.w);
+}
+
+// The same for this pixel, a little above its surface so that it does not shade itself.
+float sunlight(vec3 normal) {
+    float slope = 1.0 - max(dot(normal, toSun.xyz), 0.0);
+    return sunlightAt(worldPosition + normal * (0.015 + 0.05 * slope));
 }
 
 // The light of one lamp that arrives here; its direction points to the lamp.

@@ -141,6 +141,19 @@ public sealed class AvatarLoaderTest : IDisposable
     }
 
     [Fact]
+    public void The_main_loop_neither_reads_nor_decodes_a_model()
+    {
+        var url = Serve("/17.glb", "1.glb");
+        Finish(ServerAvatarLoader.PrepareCachedGlbAsync(17, url));
+        Figure.Import("2.glb");
+
+        // Memory tells which thread did the work; a clock would not on a busy machine.
+        var before = GC.GetAllocatedBytesForCurrentThread();
+        Assert.NotNull(Load(url));
+        Assert.InRange(GC.GetAllocatedBytesForCurrentThread() - before, 0, _answers["/17.glb"].Body.Length / 2);
+    }
+
+    [Fact]
     public void All_who_wear_one_avatar_share_its_meshes_and_materials()
     {
         var url = Serve("/17.glb", "3.glb");
