@@ -25,9 +25,13 @@ internal sealed record Wallpaper(string Name, int Seed, string[] Sky, string[] H
     public void Paint(Brush brush)
     {
         PaintLand(brush);
-        brush.Blurred(9, 2.5f, () => brush.At(0, 2 * Horizon, 1, () => PaintLand(brush), upsideDown: true));
+        // The blur thins out towards the edges, so a sharp reflection lies below it.
+        PaintReflection();
+        brush.Blurred(9, 2.5f, PaintReflection);
         brush.Box(0, Horizon, Width, Height - Horizon, Downwards(Horizon, Height, "#12162A50", "#12162AB8", "#12162AF0"));
         PaintRipples(brush);
+
+        void PaintReflection() => brush.At(0, 2 * Horizon, 1, () => PaintLand(brush), upsideDown: true);
     }
 
     private void PaintLand(Brush brush)
@@ -41,9 +45,10 @@ internal sealed record Wallpaper(string Name, int Seed, string[] Sky, string[] H
 
     private static void PaintStars(Brush brush, Random chance)
     {
+        // None stands behind the navigation bar, where it would be taken for a dot of a letter.
         for (var star = 0; star < 190; star++)
         {
-            var (x, y, size) = (chance.NextSingle() * Width, chance.NextSingle() * 560, MathF.Pow(chance.NextSingle(), 4));
+            var (x, y, size) = (chance.NextSingle() * Width, 100 + chance.NextSingle() * 460, MathF.Pow(chance.NextSingle(), 4));
             brush.Disc(x, y, 0.8f + size, $"#F3F5FB{(int)((50 + 110 * size) * (1 - y / 600)):X2}");
         }
     }

@@ -14,11 +14,11 @@ internal static class WordMark
         "M170 51 a19 19 0 1 0 38 0 a19 19 0 1 0 -38 0 M208 32 V70",
     ];
 
-    public static void Paint(Brush brush) => brush.At(16, 4, 2, () =>
+    public static void Paint(Brush brush) => brush.At(8, 4, 2, () =>
     {
         brush.Line("M6 70 V40 a28 28 0 0 1 56 0 V70", 10, "#37D3BE");
         brush.Disc(34, 42, 8.5f, "#FFB35C");
         brush.Arch(34, 75, 26, 20, Brush.Plain("#FFB35C"));
-        brush.At(92, 0, 1, () => brush.Line(string.Join(' ', Letters), 9, "#F3F5FB"));
+        brush.At(98, 0, 1, () => brush.Line(string.Join(' ', Letters), 9, "#F3F5FB"));
     });
 }

@@ -41,6 +41,18 @@ public class LayoutTest
         Assert.Equal(1, screen.Canvas.ScaleFactor);
     }
 
+    [Fact] public void A_text_that_grows_in_a_row_is_as_high_as_it_is_at_the_width_that_it_gets()
+    {
+        using var screen = new TestScreen();
+        var row = screen.Add<ListLayout>("row", prepare: row => (row.Direction, row.FitsHeight) = (ListDirection.Horizontal, true));
+        var rect = (RectTransform)row.Transform;
+        rect.SizeDelta = new Vector2(300, 10);
+        var text = screen.Add<Label>("text", parent: rect, prepare: label => label.Text = "a few short words");
+        text.SceneObject.Add<LayoutSize>(size => (size.Width, size.Grow) = (0, 1));
+        rect.LayOutNow();
+        Assert.InRange(rect.Size.Y, Theme.BodyText, 2 * Theme.BodyText);
+    }
+
     [Fact] public void A_list_shares_its_room_and_grows_with_its_texts()
     {
         using var screen = new TestScreen();

@@ -89,6 +89,10 @@ public abstract class LayoutGroup : Behaviour
         return new Vector2(wish is { Width: >= 0 } ? wish.Width : size.X, wish is { Height: >= 0 } ? wish.Height : size.Y);
     }
 
+    /// <summary>How high one child is when it is given this width, whatever it wished for.</summary>
+    protected static float HeightAt(RectTransform child, float width) =>
+        child.SceneObject.Find<LayoutSize>() is { Height: >= 0 } wish ? wish.Height : (child.HasOwnSize ? child.SizeDelta : Natural(child, width)).Y;
+
     private static Vector2 Natural(RectTransform child, float width)
     {
         if (child.SceneObject.Find<LayoutGroup>() is { Enabled: true } group) return group.NeededSize(width);

@@ -20,15 +20,11 @@ public sealed class ListLayout : LayoutGroup
 
     protected internal override Vector2 NeededSize(float width)
     {
-        var (along, across, count) = (0f, 0f, 0);
-        foreach (var child in Members())
-        {
-            var size = Measure(child, width - PaddingSize.X);
-            along += IsVertical ? size.Y : size.X;
-            across = Math.Max(across, IsVertical ? size.X : size.Y);
-            count++;
-        }
-        along += Math.Max(0, count - 1) * Spacing;
+        var children = Members().ToList();
+        var sizes = children.ConvertAll(child => Measure(child, width - PaddingSize.X));
+        var along = Length(sizes);
+        if (!IsVertical) Share(children, sizes, width - PaddingSize.X);
+        var across = sizes.Count == 0 ? 0 : sizes.Max(size => IsVertical ? size.X : size.Y);
         return (IsVertical ? new Vector2(across, along) : new Vector2(along, across)) + PaddingSize;
     }
 
@@ -37,22 +33,37 @@ public sealed class ListLayout : LayoutGroup
         var inner = Vector2.Max(default, room - PaddingSize);
         var children = Members().ToList();
         var sizes = children.ConvertAll(child => Measure(child, inner.X));
-        var length = IsVertical ? inner.Y : inner.X;
-        var free = length - Math.Max(0, children.Count - 1) * Spacing - sizes.Sum(size => IsVertical ? size.Y : size.X);
-        var shares = children.ConvertAll(child => child.SceneObject.Find<LayoutSize>()?.Grow ?? 0);
-        var allShares = shares.Sum();
+        var free = Share(children, sizes, IsVertical ? inner.Y : inner.X);
 
-        var place = IsVertical ? Padding.W : Padding.X;
-        if (allShares == 0) place += Math.Max(0, free) * Gather;
+        var place = (IsVertical ? Padding.W : Padding.X) + Math.Max(0, free) * Gather;
         for (var i = 0; i < children.Count; i++)
         {
-            var along = Math.Max(0, (IsVertical ? sizes[i].Y : sizes[i].X) + (allShares > 0 ? free * shares[i] / allShares : 0));
+            var along = IsVertical ? sizes[i].Y : sizes[i].X;
             var (start, across) = Cross(IsVertical ? sizes[i].X : sizes[i].Y, IsVertical ? inner.X : inner.Y);
             children[i].Given = IsVertical
                 ? new Rect(Padding.X + start, place, across, along)
                 : new Rect(place, Padding.W + start, along, across);
             place += along + Spacing;
         }
+    }
+
+    private float Length(List<Vector2> sizes) => sizes.Sum(size => IsVertical ? size.Y : size.X) + Math.Max(0, sizes.Count - 1) * Spacing;
+
+    /// <summary>Gives the room that is left, or lacks, to the children that grow. Answers with what nobody took.</summary>
+    private float Share(List<RectTransform> children, List<Vector2> sizes, float length)
+    {
+        var free = length - Length(sizes);
+        var shares = children.ConvertAll(child => child.SceneObject.Find<LayoutSize>()?.Grow ?? 0);
+        var allShares = shares.Sum();
+        if (allShares == 0) return free;
+        for (var i = 0; i < children.Count; i++)
+        {
+            if (shares[i] == 0) continue;
+            var along = Math.Max(0, (IsVertical ? sizes[i].Y : sizes[i].X) + free * shares[i] / allShares);
+            // A text breaks into lines at the width that it gets, not at the one that it asked for.
+            sizes[i] = IsVertical ? sizes[i] with { Y = along } : new Vector2(along, HeightAt(children[i], along));
+        }
+        return 0;
     }
 
     private (float Start, float Size) Cross(float wanted, float room) => Across switch

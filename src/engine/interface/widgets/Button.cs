@@ -105,7 +105,8 @@ public sealed class Button : Control, IClickable
 
     private void DrawContent(Painter painter, Rect area)
     {
-        var color = Faded(_textColor.A > 0 ? _textColor : _look is ButtonLook.Primary or ButtonLook.Danger ? Theme.Night : Theme.Text);
+        // Dark letters on a ground that is faded already could not be read if they faded, too.
+        var color = _textColor.A > 0 ? Faded(_textColor) : _look is ButtonLook.Primary or ButtonLook.Danger ? Theme.Night : Faded(Theme.Text);
         if (Icon is not { } icon)
         {
             DrawLine(painter, _text, area, TextStyle with { Color = color, Align = _align });

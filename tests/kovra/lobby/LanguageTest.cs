@@ -1,0 +1,42 @@
+using Kovra.Engine;
+
+namespace Kovra.Tests;
+
+public sealed class LanguageTest
+{
+    [Fact]
+    public void Every_text_of_the_scene_has_its_Persian_one()
+    {
+        using var lobby = new TestLobby(before: () => ClientSessionManager.LanguageIndex = 1);
+        var texts = lobby["Canvas"].FindAllInChildren<Translated>(alsoInactive: true).Select(text => text.English)
+            .Concat(lobby["Canvas"].FindAllInChildren<TooltipTrigger>(alsoInactive: true).Select(tooltip => tooltip.description))
+            .Where(text => text.Any(char.IsAsciiLetter)).ToArray();
+
+        Assert.Contains("Sign in", texts);
+        Assert.All(texts, text => Assert.NotEqual(text, Texts.Of(text)));
+    }
+
+    [Fact]
+    public void A_Persian_screen_is_turned_round_but_a_code_is_not()
+    {
+        using var lobby = new TestLobby(before: () => ClientSessionManager.LanguageIndex = 1);
+        Assert.True(X("Login") < X("Welcome"));
+
+        lobby.Navigation.NavigateTo("Verification_Panel", false);
+        lobby.Frames();
+        Assert.True(X("SmsCode/Digit 1") < X("SmsCode/Digit 5"));
+
+        float X(string path) => lobby.Find<RectTransform>(path).ScreenPoint!.Value.X;
+    }
+
+    [Fact]
+    public void A_text_that_code_has_written_stays_when_its_panel_is_shown_again()
+    {
+        using var lobby = new TestLobby();
+        var title = lobby.Find<Label>("Login/Heading/Title");
+        title.Text = "Good evening";
+        lobby.Click("Settings");
+        lobby.Click("Back_Button");
+        Assert.Equal("Good evening", title.Text);
+    }
+}

@@ -1,0 +1,152 @@
+using Kovra.Engine;
+
+namespace Kovra.Tests;
+
+public sealed class SignInScreensTest(SignInScreensTest.Backend backend) : IClassFixture<SignInScreensTest.Backend>, IDisposable
+{
+    private readonly TestLobby _lobby = new(backend.Running);
+
+    public sealed class Backend : IDisposable
+    {
+        public LocalBackend Running { get; } = new();
+
+        public void Dispose() => Running.Dispose();
+    }
+
+    private static string? Focus => EventSystem.Current!.Selected?.Name;
+
+    public void Dispose() => _lobby.Dispose();
+
+    [Fact]
+    public void Keys_alone_lead_to_the_dashboard_also_those_of_a_Persian_keyboard()
+    {
+        Enter("۰۹۱۲۳۴۵۶۷۸۹", TestLobby.Password);
+        _lobby.Until(() => _lobby.Panel == "Dashboard_Panel");
+
+        Assert.Equal("Hello, Mina", _lobby.Find<Label>("Greeting").Text);
+        Assert.False(_lobby.Navigation.CanGoBack());
+    }
+
+    [Fact]
+    public void After_a_wrong_password_the_user_is_told_and_types_on()
+    {
+        _lobby.World.ExpectError("Status: 401");
+        Enter(TestLobby.Mina, TestLobby.Password[..^1]);
+        _lobby.Until(() => _lobby.Notice != "");
+        Assert.Equal("The phone number or the password is wrong.", _lobby.Notice);
+
+        _lobby.Frames();
+        Enter(TestLobby.Password[^1..]);
+        _lobby.Until(() => _lobby.Panel == "Dashboard_Panel");
+    }
+
+    [Fact]
+    public void While_a_request_is_under_way_the_form_is_locked_and_shows_it()
+    {
+        backend.Running.Trouble(new { path = "/api/v1/login", delay = 1 });
+        Enter(TestLobby.Mina, TestLobby.Password);
+        Assert.False(_lobby.Find<Button>("Login_Button").IsInteractable);
+        Assert.True(_lobby["Login/BusyMark"].Active);
+
+        _lobby.Until(() => _lobby.Panel == "Dashboard_Panel" && !_lobby["Login/BusyMark"].ActiveSelf);
+    }
+
+    [Theory]
+    [InlineData("09125550001", "12345")]
+    [InlineData("09125550002", "۱۲۳۴۵")]
+    public void A_new_user_registers_and_enters_the_code_without_a_click_into_it(string number, string code)
+    {
+        Register(number);
+        _lobby.Until(() => _lobby.Notice == "We have sent you a code by SMS." && Focus == "Digit 1");
+        Assert.Equal("Verification_Panel", _lobby.Panel);
+
+        Enter(code);
+        _lobby.Until(() => _lobby.Panel == "AvatartSelection_Panel");
+    }
+
+    [Fact]
+    public void A_number_that_has_an_account_is_refused_in_plain_words()
+    {
+        _lobby.World.ExpectError("Status: 400");
+        Register(TestLobby.Mina);
+        _lobby.Until(() => _lobby.Notice != "");
+        Assert.Equal("This number has an account already. Please sign in with it.", _lobby.Notice);
+    }
+
+    [Fact]
+    public void A_wrong_code_is_told_and_a_new_one_can_be_asked_for_or_another_account_taken()
+    {
+        _lobby.World.ExpectError("Status: 400");
+        _lobby.SignIn("09120000004", endsOn: "Verification_Panel");
+        _lobby.Type("99999");
+        _lobby.Click("Button_Submit");
+        _lobby.Until(() => _lobby.Notice.StartsWith("The code is wrong"));
+
+        _lobby.Click("BtnResendCode");
+        _lobby.Until(() => _lobby.Screens.GetSmsVerificationCode() == "" && Focus == "Digit 1");
+
+        _lobby.Click("OtherAccount_Button");
+        Assert.Equal("AuthPanel", _lobby.Panel);
+        Assert.False(ClientSessionManager.UserExist());
+    }
+
+    [Fact]
+    public void Logout_leaves_nothing_of_the_user_on_the_screen()
+    {
+        _lobby.SignIn();
+        _lobby.Screens.inputRegisterPassword!.Text = "half a form";
+        _lobby.Screens.passwordToggleRegisterPassword!.SetState(true);
+        _lobby.Navigation.NavigateTo("Dashboard_Panel", true);
+        _lobby.Click("LogOut");
+
+        Assert.Equal("AuthPanel", _lobby.Panel);
+        Assert.False(ClientSessionManager.UserExist());
+        Assert.False(_lobby["NavBar/Back_Button"].Active);
+        Assert.All(_lobby["AuthPanel"].FindAllInChildren<TextField>(alsoInactive: true), field => Assert.Equal("", field.Text));
+        Assert.Equal(TextContent.Password, _lobby.Screens.inputRegisterPassword.Content);
+    }
+
+    [Fact]
+    public void Tab_goes_round_the_fields_of_the_form_that_is_shown()
+    {
+        Assert.Equal(["Login_Password", "Login_Identifier"], Tabs(2));
+        EventSystem.Current!.Selected = null;
+        Assert.Equal(["Login_Password", "Login_Identifier"], Tabs(2, Key.LeftShift));
+
+        _lobby.Click("ShowRegister_Button");
+        Assert.Equal(["Register_LastName", "Register_Identifier", "Register_Password", "Register_Confirm", "Register_Identifier"], Tabs(5));
+    }
+
+    [Fact]
+    public void The_eye_shows_the_password_and_hides_it_again()
+    {
+        var toggle = _lobby.Screens.passwordToggleLoginPassword!;
+        foreach (var expected in ((TextContent, Picture?)[])[(TextContent.Text, toggle.eyeOpenSprite), (TextContent.Password, toggle.eyeClosedSprite)])
+        {
+            _lobby.Click("Login_Password/Eye");
+            Assert.Equal(expected, (_lobby.Screens.inputLoginPassword!.Content, _lobby.Find<Image>("Login_Password/Eye").Picture));
+        }
+    }
+
+    private void Register(string number)
+    {
+        _lobby.Click("ShowRegister_Button");
+        Enter("Lena", "Berg", number, "a good password", "a good password");
+    }
+
+    /// <summary>Each text, and Return after it.</summary>
+    private void Enter(params string[] texts)
+    {
+        foreach (var text in texts)
+        {
+            _lobby.Type(text);
+            _lobby.Keys(Key.Return);
+        }
+    }
+
+    private List<string?> Tabs(int count, params Key[] held) => [.. Enumerable.Range(0, count).Select(_ =>
+    {
+        _lobby.Keys([.. held, Key.Tab]);
+        return Focus;
+    })];
+}
