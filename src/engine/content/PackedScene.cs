@@ -17,6 +17,7 @@ public static class PackedScene
             .Select(bundle => new Bundle(bundle.Address!.LocalPath, bundle.Checksum)).ToArray();
         var resources = new Resources(new BundleFiles(bundles), Resources.Shipped);
         var document = resources.Load<SceneDocument>(entry.File) ?? throw new InvalidDataException($"\"{address}\" is no scene.");
+        document.Prepare(); // Else the first guest would wait for the player's template to be read.
         var scene = world.Scenes.LoadNow(entry.File[(entry.File.LastIndexOf('/') + 1)..], document.Make);
         scene.WhenUnloaded(() =>
         {

@@ -12,6 +12,9 @@ internal sealed class DocumentContext(AssetFile file, DocumentContext? outer = n
     public AssetFile File => file;
     public List<DocumentMistake> Mistakes { get; } = outer?.Mistakes ?? [];
 
+    /// <summary>The templates that are held by objects which came from other templates. They are prepared with this document.</summary>
+    public HashSet<Template> HeldByParts { get; } = [];
+
     public void Report(Node node, ObjectPlan plan, string text) => Mistakes.Add(new DocumentMistake(file.Path, node.Line, plan.Path, text));
 
     /// <summary>For whatever refers to other objects: they may stand further down.</summary>
@@ -78,6 +81,6 @@ internal sealed class DocumentContext(AssetFile file, DocumentContext? outer = n
             _assets[i].Use(assets[i]);
             if (problems[i] is { } problem) Report(_assets[i].Node, _assets[i].Plan, problem);
         }
-        return [.. assets.OfType<Template>().Distinct()];
+        return [.. assets.OfType<Template>().Union(HeldByParts)];
     }
 }

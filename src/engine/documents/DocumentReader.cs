@@ -82,7 +82,11 @@ internal sealed class DocumentReader
         var template = _context.FindTemplate(wanted, out var problem);
         if (template is { HoldsItself: true }) problem = $"The template \"{wanted}\" contains itself, or too many hold one another.";
         if (problem == null && (_fromTemplates += template!.Reading.Count) > MostFromTemplates) problem = $"Templates bring more than {MostFromTemplates:N0} objects and components into this document.";
-        if (problem == null) return template!.Reading.Root.CopyBelow(parent);
+        if (problem == null)
+        {
+            _context.HeldByParts.UnionWith(template!.Reading.Templates);
+            return template.Reading.Root.CopyBelow(parent);
+        }
         _context.Report(node, parent, problem);
         return new ObjectPlan(wanted, parent);
     }

@@ -83,6 +83,9 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
         return ReadPixels(_screen.Width, _screen.Height);
     }
 
+    /// <summary>Waits until the device has drawn all that it was given.</summary>
+    public void Finish() => _gl.Finish();
+
     public void Dispose()
     {
         _hook.Dispose();

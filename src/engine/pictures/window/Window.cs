@@ -93,6 +93,8 @@ public sealed unsafe class Window : IDisposable
         if (!_minimized) SDL_GL_SwapWindow(_window);
         // Nobody sees it and the display sets no pace, but the room goes on.
         else Thread.Sleep(MinimizedFrame);
+        // Without a display nothing holds frames back. Dozens pile up, and the first change of a picture waits for them all.
+        if (_world.Settings.Display == DisplayKind.Offscreen) _painter.Finish();
     }
 
     public void Dispose()
