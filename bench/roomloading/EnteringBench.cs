@@ -50,10 +50,12 @@ internal sealed class EnteringBench(World world, string room)
             _ = Window.Open(world, out var trouble) ?? throw new InvalidOperationException(trouble);
             ProgramStart.Prepare(world);
             ProgramStart.Open(world, Lobby);
+            var warmUp = RoomWarmUp.Begin();
             NoteFrames();
             var (loader, address) = (AddressableSceneLoader.Instance!, $"rooms/{room.ToLowerInvariant()}");
             await ChooseSpace(address);
             await Until((done, failed) => loader.EnsureInitialized(() => loader.DownloadScene(address, done, failed), failed));
+            await warmUp; // A person takes longer to sign in and choose.
             foreach (var visit in new[] { "first visit", "second visit" })
             {
                 await Task.Delay(TimeSpan.FromSeconds(3)); // The user looks at the list.

@@ -11,4 +11,5 @@ return Launch.Run("client", SettingsReader.Read(), world =>
     Sound.Open();
     ProgramStart.Prepare(world);
     ProgramStart.Open(world, world.Settings.Scene);
+    _ = RoomWarmUp.Begin();
 });

@@ -9,6 +9,8 @@ namespace Kovra.Engine;
 /// </summary>
 public static class Physics
 {
+    internal static System.Reflection.Assembly Library => typeof(Jitter2.World).Assembly;
+
     /// <summary>The first collider on the way.</summary>
     public static bool RayCast(Ray ray, out RayHit hit, float length = float.PositiveInfinity, int layers = Layers.DefaultMask, bool alsoTriggers = false) =>
         Space.Ray(ray, length, new Filter(layers, alsoTriggers), out hit);

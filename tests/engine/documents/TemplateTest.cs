@@ -3,6 +3,11 @@ using Kovra.Engine;
 
 namespace Kovra.Tests.Documents;
 
+public sealed class Dispenser : Behaviour
+{
+    public Template? Gives { get; set; }
+}
+
 public sealed class TemplateTest : IDisposable
 {
     private const string Seat = """
@@ -38,6 +43,17 @@ public sealed class TemplateTest : IDisposable
         Assert.NotSame(one.Settings, other.Settings);
         one.Twin.Dimmed.Invoke(0.5f);
         Assert.Equal((1.5f, 2), (one.Brightness, other.Brightness));
+    }
+
+    [Fact]
+    public void Preparing_a_scene_reads_the_templates_that_its_parts_hold_for_later()
+    {
+        var scene = Files(
+            ("Room.scene.yaml", "objects: [{ template: Machine }]"),
+            ("Machine.template.yaml", "Dispenser: { gives: Cup }"),
+            ("Cup.template.yaml", "Handel:")).Load<SceneDocument>("Room")!;
+        _test.ExpectError("Cup.template.yaml"); // Its mistake shows that it was read.
+        scene.Prepare();
     }
 
     [Fact]
