@@ -1,9 +1,9 @@
 namespace Kovra.Launcher;
 
-/// <summary>All of Kovra under a virtual screen, with fresh data in one folder, for visitors that a program steers.</summary>
+/// <summary>All of Kovra under virtual screens, with fresh data in one folder, for visitors that a program steers.</summary>
 public sealed class Rehearsal : IDisposable
 {
-    private readonly VirtualScreen _screen;
+    private readonly List<VirtualScreen> _screens = [];
     private readonly List<Visitor> _visitors = [];
 
     /// <param name="name">Of its folder below .build, which is emptied first.</param>
@@ -12,7 +12,6 @@ public sealed class Rehearsal : IDisposable
         Folder = Path.Combine(Programs.BuildFolder, name);
         if (Directory.Exists(Folder)) Directory.Delete(Folder, recursive: true);
         Servers = new Servers(Folder, throwaway: true);
-        _screen = new VirtualScreen();
     }
 
     public string Folder { get; }
@@ -20,7 +19,9 @@ public sealed class Rehearsal : IDisposable
 
     public Visitor Open(DemoPerson person)
     {
-        _visitors.Add(new Visitor(person, Folder, new Dictionary<string, string>([.. Servers.Addresses, .. _screen.Settings])
+        // A screen for each, or a window that opens would take the keys from the other.
+        _screens.Add(new VirtualScreen());
+        _visitors.Add(new Visitor(person, Folder, new Dictionary<string, string>([.. Servers.Addresses, .. _screens[^1].Settings])
         {
             ["KOVRA_DATA_FOLDER"] = Path.Combine(Folder, person.Name.ToLowerInvariant()),
             ["KOVRA_SOUND"] = "none",
@@ -31,7 +32,7 @@ public sealed class Rehearsal : IDisposable
     public void Dispose()
     {
         foreach (var visitor in _visitors) visitor.Dispose();
-        _screen.Dispose();
+        foreach (var screen in _screens) screen.Dispose();
         Servers.Dispose();
     }
 }

@@ -78,6 +78,8 @@ internal sealed class PilotHands
     private async Task<object?> MoveButton(MousePress press, bool down)
     {
         if (press is not { Object: null, X: null, Y: null }) await Point(press);
+        // A click brings a window to the front.
+        _input.FeedFocus(true);
         _input.FeedMouseButton(press.Button, down);
         await Pilot.Frames(2);
         return null;
