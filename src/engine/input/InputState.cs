@@ -15,6 +15,7 @@ public sealed class InputState
 {
     private const int KeyCount = 512;
     private const int MouseButtons = 5;
+    private const int MouseFinger = 0;
 
     private readonly Buttons _keys = new(KeyCount);
     private readonly Buttons _mouse = new(MouseButtons);
@@ -22,6 +23,7 @@ public sealed class InputState
     private readonly List<Touch> _touchesToCome = [];
     private readonly List<Touch> _liftsToCome = [];
     private Vector2 _mouseToCome, _movementToCome, _wheelToCome;
+    private bool _isMouseOnScreen;
     private string _textToCome = "";
     private string _compositionToCome = "";
 
@@ -53,6 +55,9 @@ public sealed class InputState
     /// <summary>Fingers in the order in which they came down. A lifted one shows once more, as ended.</summary>
     public IReadOnlyList<Touch> Touches => _touches;
 
+    /// <summary>Where a desktop plays a phone, the left button puts a finger on the screen.</summary>
+    public bool MouseIsFinger { get; set; }
+
     public bool HasFocus { get; private set; } = true;
 
     /// <summary>Pixels. Without a window the size that a usual one would have.</summary>
@@ -71,7 +76,6 @@ public sealed class InputState
     // ---- fed from outside ----
 
     public void FeedKey(Key key, bool down) => _keys.Feed((int)key, down);
-    public void FeedMouseButton(int button, bool down) => _mouse.Feed(button, down);
     public void FeedWheel(Vector2 notches) => _wheelToCome += notches;
     public void FeedText(string text) => _textToCome += text;
     public void FeedComposition(string text) => _compositionToCome = text;
@@ -81,6 +85,13 @@ public sealed class InputState
     {
         _mouseToCome = position;
         _movementToCome += movement;
+        if (_isMouseOnScreen) FeedTouch(MouseFinger, position, TouchPhase.Moved);
+    }
+
+    public void FeedMouseButton(int button, bool down)
+    {
+        if (!MouseIsFinger || button != 0) _mouse.Feed(button, down);
+        else if (down != _isMouseOnScreen) FeedTouch(MouseFinger, _mouseToCome, (_isMouseOnScreen = down) ? TouchPhase.Began : TouchPhase.Ended);
     }
 
     public void FeedTouch(int finger, Vector2 position, TouchPhase phase)
@@ -110,6 +121,7 @@ public sealed class InputState
         if (focused) return;
         _keys.ReleaseAll();
         _mouse.ReleaseAll();
+        _isMouseOnScreen = false;
         foreach (var touch in _touchesToCome.ToArray()) FeedTouch(touch.FingerId, touch.Position, TouchPhase.Canceled);
     }
 

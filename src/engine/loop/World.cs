@@ -31,6 +31,7 @@ public sealed class World : IDisposable
     {
         _current = this;
         Settings = settings ?? new LaunchSettings();
+        Input.MouseIsFinger = Settings.Device == DeviceKind.Phone;
         Pace = new Pace(this);
         Clock = new Clock();
         MainLoop = new MainLoop();

@@ -54,6 +54,20 @@ public sealed class InputTest : IDisposable
     }
 
     [Fact]
+    public void On_a_phone_the_mouse_swipes_as_a_finger()
+    {
+        Input.State.MouseIsFinger = true;
+        Input.State.FeedMouseButton(0, true);
+        _test.Frames();
+        Input.State.FeedMouse(new Vector2(30, 0), new Vector2(30, 0));
+        _test.Frames();
+        Assert.Equal((TouchPhase.Moved, 30, false), (Assert.Single(Input.Touches).Phase, Input.Touches[0].Delta.X, Input.IsMouseHeld(0)));
+        Input.State.FeedMouseButton(0, false);
+        _test.Frames();
+        Assert.Equal(TouchPhase.Ended, Assert.Single(Input.Touches).Phase);
+    }
+
+    [Fact]
     public void Fingers_keep_the_order_in_which_they_came_and_leave_with_the_focus()
     {
         foreach (var finger in new[] { 7, 2, 5 }) Input.State.FeedTouch(finger, default, TouchPhase.Began);

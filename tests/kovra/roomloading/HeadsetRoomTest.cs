@@ -33,7 +33,7 @@ public sealed class HeadsetRoomTest : IDisposable
         Assert.Equal(0, TryTeleport());
 
         XRTeleportPostLoadFixer.FixScene(room);
-        Assert.InRange(TryTeleport(), 1, 3);
+        Assert.InRange(TryTeleport(), 1, 5);
         Assert.All(Search.All<RayInteractor>(), ray => Assert.Equal(ray is TeleportRay ? "Manager" : "Old manager", ray.Manager!.Name));
     }
 

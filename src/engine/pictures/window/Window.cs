@@ -54,8 +54,6 @@ public sealed unsafe class Window : IDisposable
         else if (OperatingSystem.IsLinux() && Environment.GetEnvironmentVariable("WAYLAND_DISPLAY") is null or "") SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "x11"u8);
         // A locked cursor is hidden only when the program says so.
         SDL_SetHint(SDL_HINT_MOUSE_RELATIVE_CURSOR_VISIBLE, "1"u8);
-        // Where a desktop plays a phone, its mouse is the finger.
-        SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, settings.Device == DeviceKind.Phone ? "1"u8 : "0"u8);
         // Text fields show by themselves what the input method has under way.
         SDL_SetHint(SDL_HINT_IME_IMPLEMENTED_UI, "composition"u8);
         if (!SDL_InitSubSystem(SDL_InitFlags.SDL_INIT_VIDEO))
@@ -141,13 +139,14 @@ public sealed unsafe class Window : IDisposable
                 input.FeedComposition(Marshal.PtrToStringUTF8((nint)happened.edit.text) ?? "");
                 break;
 
-            case SDL_EventType.SDL_EVENT_MOUSE_MOTION when IsMouse(happened.motion.which):
+            // Fingers come as mouse events a second time; only real mice count here.
+            case SDL_EventType.SDL_EVENT_MOUSE_MOTION when happened.motion.which != SDL_TOUCH_MOUSEID:
                 var scale = SDL_GetWindowPixelDensity(_window);
                 var place = _cursorLocked ? new Vector2(_size.Width, _size.Height) / 2 : FromTop(new Vector2(happened.motion.x, happened.motion.y) * scale);
                 input.FeedMouse(place, new Vector2(happened.motion.xrel, -happened.motion.yrel) * scale);
                 break;
-            case SDL_EventType.SDL_EVENT_MOUSE_BUTTON_DOWN when IsMouse(happened.button.which):
-            case SDL_EventType.SDL_EVENT_MOUSE_BUTTON_UP when IsMouse(happened.button.which):
+            case SDL_EventType.SDL_EVENT_MOUSE_BUTTON_DOWN when happened.button.which != SDL_TOUCH_MOUSEID:
+            case SDL_EventType.SDL_EVENT_MOUSE_BUTTON_UP when happened.button.which != SDL_TOUCH_MOUSEID:
                 // The system counts 1 left, 2 middle, 3 right.
                 input.FeedMouseButton(happened.button.button switch { 1 => 0, 2 => 2, 3 => 1, var other => other - 1 }, happened.button.down);
                 break;
@@ -161,9 +160,6 @@ public sealed unsafe class Window : IDisposable
             case SDL_EventType.SDL_EVENT_FINGER_CANCELED: TakeFinger(happened.tfinger, TouchPhase.Canceled); break;
         }
     }
-
-    /// <summary>Fingers come as mouse events a second time, and a phone's mouse comes as a finger.</summary>
-    private bool IsMouse(SDL_MouseID device) => device != SDL_TOUCH_MOUSEID && _world.Settings.Device != DeviceKind.Phone;
 
     private void TakeFinger(in SDL_TouchFingerEvent finger, TouchPhase phase)
     {

@@ -8,7 +8,7 @@ namespace Kovra.Engine;
 /// </summary>
 internal sealed class HeadsetSimulator(World world, Headset headset)
 {
-    private const float DegreesAPixel = 0.15f, SteepestLook = 85, RestingDegrees = 38;
+    private const float DegreesAPixel = 0.15f, SteepestLook = 85, RestingDegrees = 22;
     private const float StepSpeed = 1, PlayAreaRadius = 1.5f;
     private const float ReachSpeed = 0.6f, UsualReach = 0.42f, ShortestReach = 0.2f, LongestReach = 1;
     private const float FarAway = 10;
@@ -23,8 +23,11 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
     private Controller Hand => headset[_side];
 
     /// <summary>Low in the view and pointing at the floor, so that neither it nor its ray is in the way.</summary>
-    public static TrackedPose AtRest(HandSide side, TrackedPose head) =>
-        head.ToOuter(new TrackedPose(Shoulder(side) + Vector3.UnitZ * UsualReach, Rotation.About(Vector3.UnitX, RestingDegrees)));
+    public static TrackedPose AtRest(HandSide side, TrackedPose head)
+    {
+        var downAndOut = Rotation.FromAngles(RestingDegrees, MathF.CopySign(RestingDegrees, Shoulder(side).X), 0);
+        return head.ToOuter(new TrackedPose(Shoulder(side) + Vector3.UnitZ * UsualReach, downAndOut));
+    }
 
     /// <summary>The wheel scrolls what the mouse's hand points at.</summary>
     public Vector2 WheelOf(HandSide side) => side == _side ? _input.Wheel : default;
@@ -45,21 +48,20 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
     {
         // In a scene without a rig, mouse and keys mean something else.
         var hasRig = Search.First<PlayArea>() != null;
-        _hint.OrNone()?.SceneObject.ActiveSelf = hasRig;
+        var isTyping = _input.TextEntry != null;
+        if (Screen.Of(world).Device != null) ShowHint(hasRig && !isTyping);
         if (!hasRig)
         {
             LetGo();
             return;
         }
-        var isTyping = _input.TextEntry != null;
         if (!isTyping) FeedKeys(seconds);
         FeedPrimary(!isTyping && _input.IsHeld(Key.B));
         FeedStick(isTyping ? default : new Vector2(Tilt(Key.D, Key.A), Tilt(Key.W, Key.S)));
         FeedMouse();
-        if (Screen.Of(world).Device != null) ShowHint(isTyping);
     }
 
-    private static Vector3 Shoulder(HandSide side) => new(side == HandSide.Left ? -0.3f : 0.3f, -0.2f, 0);
+    private static Vector3 Shoulder(HandSide side) => new(side == HandSide.Left ? -0.24f : 0.24f, -0.21f, 0);
 
     private void FeedKeys(float seconds)
     {
@@ -145,10 +147,11 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
         return Canvas.NearestInWorld(world, default, sight, solid, out var distance) != null ? distance : solid;
     }
 
-    private void ShowHint(bool isTyping)
+    private void ShowHint(bool keysWork)
     {
         if (!_hint.Exists()) _hint = HeadsetHint.Make(world);
-        if (!isTyping && _input.WentDown(Key.H)) _hint.ShowsKeys = !_hint.ShowsKeys;
+        _hint.SceneObject.ActiveSelf = keysWork;
+        if (keysWork && _input.WentDown(Key.H)) _hint.ShowsKeys = !_hint.ShowsKeys;
         _hint.Side = _side;
     }
 
