@@ -8,7 +8,7 @@ namespace Kovra.Engine;
 /// </summary>
 internal sealed class HeadsetSimulator(World world, Headset headset)
 {
-    private const float DegreesAPixel = 0.15f, SteepestLook = 85, RestingDegrees = 22;
+    private const float DegreesAPixel = 0.15f, SteepestLook = 85, RestingDegrees = 27;
     private const float StepSpeed = 1, PlayAreaRadius = 1.5f;
     private const float ReachSpeed = 0.6f, UsualReach = 0.42f, ShortestReach = 0.2f, LongestReach = 1;
     private const float FarAway = 10;
