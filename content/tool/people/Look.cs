@@ -3,7 +3,7 @@ using Kovra.Engine;
 
 namespace Kovra.ContentTool.People;
 
-internal enum HairStyle { Cropped, Parted, Quiff, Curls, Bob, Long, Bun }
+internal enum HairStyle { Cropped, Parted, Quiff, Curls, Long, Bun }
 
 internal enum TopStyle { Tee, Stripes, Turtleneck, Hoodie, Shirt, Jacket, Suit }
 
@@ -25,7 +25,7 @@ internal sealed record Look
         new() // Jonas
         {
             Skin = Rgb("#F1C3A5"), Iris = Rgb("#4F8FC4"), Lips = Rgb("#D9917F"), Grin = 1,
-            Hair = HairStyle.Quiff, HairColor = Rgb("#C89A55"),
+            Hair = HairStyle.Quiff, HairColor = Rgb("#BC8E4E"),
             Top = TopStyle.Hoodie, TopColor = Rgb("#3F9474"), Trim = Rgb("#F3F1EA"), Trousers = Rgb("#47638F"), Shoes = Rgb("#D9594C"),
             Backdrop = Rgb("#FFB35C"),
         },
@@ -33,27 +33,27 @@ internal sealed record Look
         {
             Womanly = 1, Stout = 0.5f, Skin = Rgb("#A46B48"), Iris = Rgb("#54321C"), Lips = Rgb("#9C4646"), Grin = 1, Nose = 1.15f,
             Hair = HairStyle.Curls, HairColor = Rgb("#33241F"), HasEarrings = true,
-            Top = TopStyle.Turtleneck, TopColor = Rgb("#F0B33C"), Trousers = Rgb("#2F6670"), Flare = 1, Shoes = Rgb("#4A3630"),
+            Top = TopStyle.Turtleneck, TopColor = Rgb("#E5A22E"), Trousers = Rgb("#2F6670"), Flare = 1, Shoes = Rgb("#4A3630"),
             Backdrop = Rgb("#9A8CF0"),
         },
         new() // Arash
         {
             Stout = 0.3f, Skin = Rgb("#D39C74"), Iris = Rgb("#5E3D22"), Lips = Rgb("#BC7563"), Grin = 0.7f, Nose = 1.2f, HasBeard = true,
             Hair = HairStyle.Parted, HairColor = Rgb("#2E2624"),
-            Top = TopStyle.Shirt, TopColor = Rgb("#8FB8E6"), Trim = Rgb("#F5F7FA"), Trousers = Rgb("#B99C72"), Shoes = Rgb("#6B4430"),
+            Top = TopStyle.Shirt, TopColor = Rgb("#7FA9DA"), Trim = Rgb("#F5F7FA"), Trousers = Rgb("#B99C72"), Shoes = Rgb("#6B4430"),
             Backdrop = Rgb("#F58A7E"),
         },
         new() // Emma
         {
             Womanly = 1, Stout = -0.2f, Skin = Rgb("#F6CDB4"), Iris = Rgb("#54946A"), Lips = Rgb("#DB7B78"), Nose = 0.9f, HasFreckles = true,
-            Hair = HairStyle.Bun, HairColor = Rgb("#B85A2C"), Glasses = GlassesStyle.Round, Frame = Rgb("#2F5D62"),
+            Hair = HairStyle.Bun, HairColor = Rgb("#A64E26"), Glasses = GlassesStyle.Round, Frame = Rgb("#2F5D62"),
             Top = TopStyle.Stripes, TopColor = Rgb("#F5F1E8"), Trim = Rgb("#33497A"), Trousers = Rgb("#6C93BF"), Shoes = Rgb("#F0B33C"),
             Backdrop = Rgb("#6FB1F2"),
         },
         new() // David
         {
             Stout = 1, Skin = Rgb("#8D5B3E"), Iris = Rgb("#4A2C1A"), Lips = Rgb("#80483C"), Grin = 0.9f, Nose = 1.3f,
-            Hair = HairStyle.Cropped, HairColor = Rgb("#B4B2B0"), Glasses = GlassesStyle.Square, Frame = Rgb("#23252E"),
+            Hair = HairStyle.Cropped, HairColor = Rgb("#8A8683"), Glasses = GlassesStyle.Square, Frame = Rgb("#23252E"),
             Top = TopStyle.Suit, TopColor = Rgb("#3A4C80"), Trim = Rgb("#F3F5FB"), Trousers = Rgb("#666B78"), Shoes = Rgb("#4B3025"),
             Backdrop = Rgb("#9CCB7A"),
         },
@@ -64,7 +64,7 @@ internal sealed record Look
     {
         Womanly = 0.4f, Skin = Rgb("#DDA985"), Iris = Rgb("#6E5232"), Lips = Rgb("#C67F6E"),
         Hair = HairStyle.Parted, HairColor = Rgb("#6A4A35"), Glasses = GlassesStyle.Round, Frame = Rgb("#3A4270"),
-        Top = TopStyle.Tee, TopColor = Rgb("#37B8A8"), Trim = Rgb("#2A9688"), Trousers = Rgb("#3A4270"), Shoes = Rgb("#E8E8EE"),
+        Top = TopStyle.Tee, TopColor = Rgb("#2FA396"), Trim = Rgb("#227F75"), Trousers = Rgb("#3A4270"), Shoes = Rgb("#E8E8EE"),
     };
 
     /// <summary>0 to 1: figure, jaw, lashes and brows.</summary>

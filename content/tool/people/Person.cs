@@ -7,7 +7,7 @@ namespace Kovra.ContentTool.People;
 internal sealed class Person
 {
     private static readonly ConcurrentDictionary<Look, Lazy<Part[]>> Made = [];
-    private static readonly Vector3 WarmShadow = new(0.7f, 0.52f, 0.48f), CoolShadow = new(0.52f, 0.52f, 0.58f);
+    private static readonly Vector3 WarmShadow = new(0.7f, 0.52f, 0.48f), CoolShadow = new(0.66f, 0.66f, 0.7f);
 
     private readonly Look _look;
     private readonly Anatomy _body;
@@ -33,10 +33,10 @@ internal sealed class Person
             MakeHead(),
             new("EyeLeft", _eye.Ball().Mirrored().Add(_eye.Glint(Side.Left)), Weighting.OnHead) { Roughness = 0.5f },
             new("EyeRight", _eye.Ball().Add(_eye.Glint(Side.Right)), Weighting.OnHead) { Roughness = 0.5f },
-            new("Hair", _hair.Make().Shade(_hair.Form, CoolShadow), Weighting.OnHair) { Roughness = _look.Hair == HairStyle.Curls ? 0.85f : 0.6f },
+            new("Hair", _hair.Make().Shade(_hair.Overhang, CoolShadow), Weighting.OnHair) { Roughness = _look.Hair == HairStyle.Curls ? 0.85f : 0.65f },
             new("Body", _body.Skin(_top.BelowNeckline, _top.Sleeve).Shade(AroundHead, WarmShadow), Weighting.OnBody) { Roughness = 0.7f },
             new("Outfit_Top", _top.Make().Shade(place => MathF.Min(_top.Form(place), AroundHead(place)), CoolShadow), Weighting.OnBody),
-            new("Outfit_Bottom", _legs.Trousers().Shade(_legs.Form, CoolShadow), Weighting.OnBody),
+            new("Outfit_Bottom", _legs.Trousers(), Weighting.OnBody),
             new("Outfit_Footwear", _legs.Shoes(), Weighting.OnBody) { Roughness = 0.6f },
         ];
         return _look.Glasses == GlassesStyle.None ? parts : [.. parts, new("Glasses", Glasses.Make(_look), Weighting.OnHead) { Roughness = 0.4f }];
@@ -44,7 +44,7 @@ internal sealed class Person
 
     private Part MakeHead()
     {
-        var (skin, mouth) = (_head.Skin().Shade(AroundHead, WarmShadow).Add(_eye.Brow().OnBothSides()), new Mouth(_look, _head.Face));
+        var (skin, mouth) = (_head.Skin().Shade(_hair.Overhang, WarmShadow).Add(_eye.Brow().OnBothSides()), new Mouth(_look, _head.Face));
         return new Part("Head", Face(), Weighting.OnHead)
         {
             Roughness = 0.7f,
@@ -61,5 +61,5 @@ internal sealed class Person
             new Surface().Add(skin).Add(mouth.Make(lipsApart)).Add(_eye.Lid(leftLid).Mirrored()).Add(_eye.Lid(rightLid));
     }
 
-    private float AroundHead(Vector3 place) => place.Y < 1.3f ? 1 : MathF.Min(_head.Form(place), _hair.Form(place));
+    private float AroundHead(Vector3 place) => place.Y < 1.3f ? 1 : MathF.Min(_head.Form(place), _hair.Overhang(place));
 }

@@ -12,14 +12,14 @@ internal sealed class Anatomy(Look look)
     /// <summary>Half the width, half the depth and the middle from back to front, for each tenth of a metre from 0.8 m up.</summary>
     private static readonly Vector3[] Man =
     [
-        new(0.16f, 0.095f, -0.005f), new(0.162f, 0.104f, -0.008f), new(0.148f, 0.097f, 0), new(0.141f, 0.096f, 0.004f),
-        new(0.149f, 0.104f, 0.002f), new(0.155f, 0.099f, -0.004f), new(0.14f, 0.066f, -0.018f), new(0.1f, 0.04f, -0.02f),
+        new(0.156f, 0.088f, -0.012f), new(0.157f, 0.101f, -0.012f), new(0.145f, 0.095f, -0.002f), new(0.139f, 0.095f, 0.004f),
+        new(0.146f, 0.104f, 0.002f), new(0.153f, 0.099f, -0.004f), new(0.16f, 0.068f, -0.016f), new(0.15f, 0.04f, -0.02f),
     ];
 
     private static readonly Vector3[] Woman =
     [
-        new(0.166f, 0.096f, -0.008f), new(0.168f, 0.105f, -0.012f), new(0.143f, 0.091f, -0.002f), new(0.116f, 0.08f, 0.004f),
-        new(0.126f, 0.091f, 0.004f), new(0.137f, 0.085f, -0.005f), new(0.128f, 0.056f, -0.018f), new(0.1f, 0.04f, -0.02f),
+        new(0.163f, 0.089f, -0.014f), new(0.165f, 0.103f, -0.015f), new(0.143f, 0.091f, -0.002f), new(0.116f, 0.08f, 0.004f),
+        new(0.126f, 0.091f, 0.004f), new(0.137f, 0.085f, -0.005f), new(0.152f, 0.058f, -0.016f), new(0.15f, 0.04f, -0.02f),
     ];
 
     private static readonly Bone UpperArm = Skeleton.Find("RightArm");
@@ -37,9 +37,9 @@ internal sealed class Anatomy(Look look)
     ];
 
     /// <summary>Scales the thickness of arms and neck.</summary>
-    private readonly float _girth = look.Between(1, 0.84f) + 0.07f * look.Stout;
+    private readonly float _girth = look.Between(1, 0.86f) + 0.07f * look.Stout;
 
-    public float NeckRadius => 0.044f * _girth;
+    public float NeckRadius => 0.046f * _girth;
 
     /// <summary>A place on the right side, counted from the shoulder: y runs down the arm, z is where the palm faces.</summary>
     public static Vector3 InArm(Vector3 right) => Vector3.Transform(right, ToArm);
@@ -53,9 +53,9 @@ internal sealed class Anatomy(Look look)
         var across = Vector2.Abs(new Vector2(place.X / ring.X, (place.Z - ring.Z) / ring.Y));
         var reach = float.Lerp(across.Length(), MathF.Sqrt((across * across).Length()), 0.35f);
         var sides = (reach - 1) * (ring.X * across.X + ring.Y * across.Y + 1e-7f) / (across.X + across.Y + 1e-6f);
-        var trunk = Share(sides, place.Y - look.Between(1.436f, 1.424f) + 0.27f * MathF.Abs(place.X), 0.05f);
+        var trunk = Share(sides, place.Y - look.Between(1.452f, 1.442f) + 0.36f * MathF.Abs(place.X), 0.06f);
         if (look.Womanly > 0.5f) trunk = Join(trunk, Limb(place, new(-0.048f, 1.235f, 0.056f), new(0.048f, 1.235f, 0.056f), 0.052f, 0.052f), 0.06f);
-        return Join(trunk, Limb(place, new(0, 1.38f, -0.02f), new(0, 1.53f, -0.006f), NeckRadius, NeckRadius), 0.035f);
+        return Join(trunk, Limb(place, new(0, 1.38f, -0.02f), new(0, 1.53f, -0.012f), NeckRadius, NeckRadius), 0.035f);
     }
 
     /// <summary>Either arm, down to the wrist.</summary>
@@ -65,9 +65,9 @@ internal sealed class Anatomy(Look look)
     /// <param name="sleeve">How far down the arm they reach.</param>
     public Surface Skin(Field cloth, float sleeve)
     {
-        var neck = Casting.Cast(Trunk, new(-0.12f, 1.29f, -0.12f), new(0.12f, 1.55f, 0.14f), 0.008f, 520)
-            .RemoveHidden(place => MathF.Min(cloth(place) + 0.012f, 1.53f - place.Y));
-        var arm = Casting.Cast(ArmWithHand, new(-0.1f, sleeve - 0.035f, -0.06f), new(0.06f, Wrist + 0.2f, 0.08f), 0.003f, sleeve < 0.4f ? 720 : 600)
+        var neck = Casting.Cast(Trunk, new(-0.12f, 1.29f, -0.12f), new(0.12f, 1.55f, 0.14f), 0.008f, 420)
+            .RemoveHidden(place => MathF.Min(cloth(place) + 0.015f, 1.53f - place.Y));
+        var arm = Casting.Cast(ArmWithHand, new(-0.1f, sleeve - 0.035f, -0.06f), new(0.06f, Wrist + 0.2f, 0.08f), 0.003f, sleeve < 0.4f ? 620 : 520)
             .Fill(look.Skin)
             .Tint(look.Skin * new Vector3(1, 0.9f, 0.88f), place => Ramp(Wrist + 0.08f, Wrist + 0.17f, place.Y))
             .Move(UpperArm.Sculpted);
@@ -76,14 +76,14 @@ internal sealed class Anatomy(Look look)
 
     private float ArmAlone(Vector3 inArm)
     {
-        var radius = Curves.Through(inArm.Y / Wrist, new(0.046f), new(0.045f), new(0.037f), new(0.035f), new(0.0235f)).X * _girth;
-        return Limb(inArm, new(0, 0.008f, 0.004f), new(0, Wrist, 0), radius, radius);
+        var radius = Curves.Through(inArm.Y / Wrist, new(0.045f), new(0.046f), new(0.038f), new(0.035f), new(0.0235f)).X * _girth;
+        return Limb(inArm, new(0, 0.008f, 0), new(0, Wrist, 0), radius, radius);
     }
 
     private float ArmWithHand(Vector3 inArm)
     {
         if (inArm.Y < Wrist - 0.06f) return ArmAlone(inArm);
-        var thick = look.Between(0.0102f, 0.0092f);
+        var thick = look.Between(0.01f, 0.009f);
         var (palm, fingers) = (1f, 1f);
         foreach (var joints in Fingers)
         {

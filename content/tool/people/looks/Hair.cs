@@ -7,6 +7,9 @@ namespace Kovra.ContentTool.People;
 /// <summary>A smooth mass for the outline, and locks laid over it for the way it is combed.</summary>
 internal sealed class Hair(Look look)
 {
+    /// <summary>How far down long hair hangs.</summary>
+    private const float Ends = 1.4f;
+
     private static readonly Vector3 Knot = new(0, 1.745f, -0.075f);
     private static readonly Vector3 Cloud = new(0, 1.655f, -0.025f);
 
@@ -19,34 +22,32 @@ internal sealed class Hair(Look look)
 
     private int _locks;
 
-    private bool Hangs => look.Hair is HairStyle.Long or HairStyle.Bob;
-    private float Ends => look.Hair == HairStyle.Long ? 1.39f : 1.495f;
-
     public static float AboveHairline(Vector3 place) => Curves.Table(Bearing(place),
         (0, 1.682f), (25, 1.68f), (45, 1.672f), (58, 1.645f), (70, 1.612f), (75, 1.582f), (83, 1.582f), (88, 1.61f), (106, 1.606f),
         (120, 1.555f), (150, 1.53f), (180, 1.525f)) - place.Y;
 
-    /// <summary>Where there is hair, roughly: enough to tell what it keeps the light from.</summary>
-    public float Form(Vector3 place) => Hangs ? Hanging(place) : look.Hair == HairStyle.Curls ? Curls(place) : MathF.Max(Mass(place), AboveHairline(place));
+    /// <summary>The hair that stands far enough off the head to keep light from it.</summary>
+    public float Overhang(Vector3 place) => look.Hair switch { HairStyle.Long => Hanging(place), HairStyle.Curls => Curls(place), _ => 1 };
 
     public Surface Make() => look.Hair switch
     {
-        HairStyle.Cropped => Cap(700),
-        HairStyle.Curls => Cap(200).Add(Cast(Curls, 2100).RemoveHidden(Head.Skull)),
-        HairStyle.Parted => Cap(520).Add(Parted()),
-        HairStyle.Quiff => Cap(520).Add(Quiff()),
-        HairStyle.Bun => Cap(420).Add(Bun()),
-        _ => Cast(Hanging, 600).RemoveHidden(Head.Skull).Change(vertex => vertex with { Color = vertex.Color * 0.85f }).Add(Flowing()),
+        HairStyle.Cropped => Cropped(),
+        HairStyle.Curls => Cap(200).Add(Cast(Curls, 2000, place => Head.Skull(place) < 0 ? 0.01f : 1).RemoveHidden(Head.Skull)),
+        HairStyle.Parted => Cap(400).Add(Parted()),
+        HairStyle.Quiff => Cap(400).Add(Quiff()),
+        HairStyle.Bun => Cap(360).Add(Bun()),
+        _ => Cast(Hanging, 460).RemoveHidden(Head.Skull).Change(vertex => vertex with { Color = vertex.Color * 0.85f }).Add(Flowing()),
     };
 
     /// <summary>The outline, as if hair grew everywhere.</summary>
     private float Mass(Vector3 place)
     {
-        var scalp = Join(Head.Skull(place), Ball(place, new(0, 1.565f, -0.01f), 0.078f), 0.03f);
+        var scalp = Join(Head.Skull(place), Ball(place, new(0, 1.57f, -0.004f), 0.076f), 0.03f);
         var high = Ramp(1.61f, 1.72f, place.Y);
         return look.Hair switch
         {
-            HairStyle.Cropped or HairStyle.Curls => scalp - 0.004f - 0.007f * high,
+            HairStyle.Cropped => Join(scalp - 0.003f, Box(place, new(0, 1.69f, -0.003f), new(0.082f, 0.054f, 0.092f), 0.052f), 0.03f),
+            HairStyle.Curls => scalp - 0.004f,
             HairStyle.Parted or HairStyle.Quiff => scalp - 0.005f - 0.012f * high,
             HairStyle.Bun => scalp - 0.005f - 0.005f * high,
             _ => Join(Head.Skull(place) - 0.012f, Limb(place, new(0, 1.58f, -0.018f), new(0, 1.44f, -0.035f), 0.103f, 0.1f), 0.03f),
@@ -55,7 +56,7 @@ internal sealed class Hair(Look look)
 
     private float Hanging(Vector3 place)
     {
-        var face = MathF.Max(Egg(place, new(0, 1.5f, 0.07f), new(0.098f, 0.195f, 0.125f)), -0.05f - place.Z);
+        var face = MathF.Max(Egg(place, new(0, 1.51f, 0.07f), new(0.1f, 0.205f, 0.125f)), -0.05f - place.Z);
         var front = MathF.Max(0.012f - place.Z + MathF.Max(place.Y - 1.58f, 0) * 0.5f, place.Y - 1.66f);
         return Share(Share(Mass(place), -MathF.Min(face, front), 0.015f), Ends + 0.02f - place.Y, 0.03f);
     }
@@ -75,13 +76,18 @@ internal sealed class Hair(Look look)
         Cast(Mass, triangles, place => AboveHairline(place) switch { > 0.025f => 0.02f, > -0.02f => 6, _ => 1 })
             .Remove(place => -AboveHairline(place)).Hem(0.012f);
 
+    /// <summary>So short at the sides that the skin shows through, and mottled like tight curls on top.</summary>
+    private Surface Cropped() => Cap(1000)
+        .Change(vertex => vertex with { Color = vertex.Color * (1 + 0.07f * MathF.Sin(Vector3.Dot(vertex.Place, new Vector3(913, 1571, 2309)))) })
+        .Tint(look.Skin * 0.8f, place => 0.6f * Ramp(1.69f, 1.58f, place.Y) + 0.3f * Ramp(-0.014f, 0, AboveHairline(place)));
+
     private Surface Parted()
     {
         var hair = new Surface();
         for (var i = 0; i < 6; i++)
         {
             var (root, lift) = (Parting(-0.045f, i / 5f), 0.014f - 0.002f * i);
-            hair.Add(Lock(0.027f, 0.013f, lift, 0, root, On(8 + 30 * i, 46 - 26 * Curves.Arch(i / 5.5f)), On(56 + 22 * i, 66 + 3 * i)));
+            hair.Add(Lock(0.027f, 0.013f, lift, 0, root, On(6 + 30 * i, 52 - 30 * Curves.Arch(i / 5.5f)), On(56 + 22 * i, 66 + 3 * i)));
             hair.Add(Lock(0.022f, 0.008f, 0.002f, 0, root, On(-52 - 22 * i, 58 + 2 * i), On(-76 - 19 * i, 84 + 2 * i)));
         }
         return hair;
@@ -92,9 +98,10 @@ internal sealed class Hair(Look look)
         var hair = new Surface();
         for (var i = -2; i <= 2; i++)
         {
-            hair.Add(Lock(0.022f, 0.015f, 0.004f, 0.03f - 0.005f * Math.Abs(i), On(i * 19 - 4, 60), On(i * 21 + 4, 43), On(i * 28 + 26, 22 + 4 * Math.Abs(i))));
-            hair.Add(Lock(0.024f, 0.012f, 0.004f, 0.014f, On(i * 26, 38), On(i * 42 + 15, 14 + 8 * Math.Abs(i)), On(170 - i * 30, 26 + 6 * Math.Abs(i))));
-            hair.Add(Lock(0.027f, 0.009f, 0.002f, 0.003f, On(180 - i * 45, 12), On(180 - i * 30, 52), On(180 - i * 24, 92)));
+            var edge = Math.Abs(i);
+            hair.Add(Lock(0.027f, 0.012f, 0.005f, 0.024f - 0.004f * edge, On(i * 19 - 18, 62), On(i * 20 + 4, 48 + edge), On(i * 19 + 44, 38 + 3 * i + 2 * edge)));
+            hair.Add(Lock(0.029f, 0.011f, 0.007f, 0.012f, On(i * 26 - 16, 44), On(i * 40 + 15, 17 + 8 * edge), On(150 - i * 24, 24 + 8 * i + 4 * edge)));
+            hair.Add(Lock(0.031f, 0.008f, 0.002f, 0.001f, On(180 - i * 55, 14), On(180 - i * 32, 52), On(180 - i * 24, 98)));
         }
         foreach (var side in new[] { -1, 1 })
             hair.Add(Lock(0.02f, 0.008f, 0.002f, 0.004f, On(side * 48, 60), On(side * 80, 60), On(side * 116, 72)));
@@ -131,7 +138,7 @@ internal sealed class Hair(Look look)
                 var (bearing, ends) = (side * (72 + 17f * i), Ends + 0.012f * (i % 2) + MathF.Max(0.03f - 0.015f * i, 0));
                 var temple = On(side * (38 + 22 * i) + (side > 0 ? -6 : 0), side > 0 && i == 0 ? 60 : 54);
                 Vector3[] points = [Parting(-0.022f, i / 6f), temple, On(bearing, 92), Down(bearing + side * 8, (1.6f + ends) / 2), Down(bearing + side * 3, ends)];
-                hair.Add(Lock(0.027f, 0.011f, 0.004f, 0.006f, points));
+                hair.Add(Lock(0.031f, 0.011f, 0.005f, 0.006f, points));
             }
         return hair;
 
@@ -142,16 +149,16 @@ internal sealed class Hair(Look look)
     private Surface Lock(float width, float thickness, float middle, float tip, params Vector3[] points)
     {
         Field mass = Mass;
-        return Strand(width, thickness, points.Length * 2 + 1, Path, share => mass.NormalAt(Path(share)));
+        return Strand(width, thickness, points.Length * 2 + 2, Path, share => mass.NormalAt(Path(share)));
 
         Vector3 Path(float share) => mass.Nearest(Curves.Through(share, points), middle * Curves.Arch(share) + tip * share * share - 0.002f * (1 - share));
     }
 
-    /// <summary>Each has a shade of its own, and is lighter on its ridge.</summary>
+    /// <summary>Each has a shade of its own.</summary>
     private Surface Strand(float width, float thickness, int steps, Func<float, Vector3> path, Func<float, Vector3> up)
     {
-        var color = look.HairColor * (1.06f + 0.08f * MathF.Sin(++_locks * 2.4f));
-        return Sheets.Tube(steps, 5, color, path, up, share => new Vector2(width, thickness) * Curves.Arch(0.06f + 0.94f * share, 0.55f));
+        var color = look.HairColor * (1.06f + 0.07f * MathF.Sin(++_locks * 2.4f));
+        return Sheets.Tube(steps, 4, color, path, up, share => new Vector2(width, thickness) * Curves.Arch(0.04f + 0.96f * share, 0.55f), round: 0.72f);
     }
 
     /// <summary>A point of the line that runs from the forehead to the crown.</summary>

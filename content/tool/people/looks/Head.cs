@@ -36,17 +36,18 @@ internal sealed class Head(Look look)
     public Surface Skin()
     {
         var blush = look.Skin * new Vector3(1, 0.8f, 0.8f);
-        var skin = Casting.Cast(Form, new(-0.13f, 1.44f, -0.12f), new(0.13f, 1.75f, 0.14f), 0.003f, 1500, Care).Fill(look.Skin)
+        var skin = Casting.Cast(Form, new(-0.13f, 1.44f, -0.12f), new(0.13f, 1.75f, 0.14f), 0.003f, 1450, Care).Fill(look.Skin)
             .Tint(blush, place => look.Between(0.4f, 0.7f) * Spot(Folded(place), new(0.054f, 1.553f, 0.082f), 0.034f))
             .Tint(blush, place => 0.5f * Spot(place, new(0, 1.553f, 0.118f), 0.022f))
             .Tint(blush * 0.92f, place => 0.8f * Spot(Folded(place), Ear + new Vector3(0.004f, 0, 0.004f), 0.024f));
+        skin.Tint(look.Skin * new Vector3(0.8f, 0.66f, 0.62f), place => Spot(place, new(0, 1.543f, 0.104f), 0.015f));
         if (look.HasBeard) skin.Paint(Vector3.Lerp(look.HairColor, look.Skin, 0.1f), Beard);
         if (look.HasFreckles) skin.Add(Freckles().OnBothSides());
         return look.HasEarrings ? skin.Add(Earring().OnBothSides()) : skin;
     }
 
     /// <summary>Under the hair nothing is seen.</summary>
-    private static float Care(Vector3 place) => Hair.AboveHairline(place) < -0.01f ? 0.03f : place.Z > 0.05f ? 4 : 0.6f;
+    private static float Care(Vector3 place) => Hair.AboveHairline(place) < -0.01f ? 0.03f : place.Z > 0.05f ? 3 : place.Z < -0.035f ? 0.3f : 1;
 
     private static float EarForm(Vector3 place)
     {
@@ -56,7 +57,7 @@ internal sealed class Head(Look look)
 
     private static float Beard(Vector3 place)
     {
-        var line = Curves.Table(Bearing(place), (0, 1.541f), (12, 1.54f), (24, 1.529f), (40, 1.528f), (58, 1.545f), (72, 1.585f), (80, 1.6f));
+        var line = Curves.Table(Bearing(place), (0, 1.5405f), (12, 1.541f), (24, 1.533f), (40, 1.533f), (58, 1.55f), (70, 1.585f), (76, 1.61f));
         return MathF.Max(place.Y - line, 0.012f - place.Z - MathF.Max(1.55f - place.Y, 0) * 0.5f);
     }
 

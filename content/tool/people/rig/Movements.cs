@@ -25,8 +25,8 @@ internal static class Movements
         foreach (var side in Skeleton.Sides)
         {
             posture.Plant(side, new Vector3(0.108f, AnkleHeight, -0.015f), outward: 7);
-            posture.Turn(side, "Shoulder", 2 - 0.9f * breath);
-            posture.Swing(side, -3 + Sine(phase * 2 - 0.15f), 10.5f, 17 + 1.5f * breath);
+            posture.Turn(side, "Shoulder", 3 - 0.9f * breath);
+            posture.Swing(side, -3 + Sine(phase * 2 - 0.15f), 11.5f, 15 + 1.5f * breath);
             posture.Curl(side, 0.32f);
         }
         return posture;
@@ -46,7 +46,7 @@ internal static class Movements
             posture.Turn(side, "Leg", Curves.Around(step, 5, 16, 15, 9, 7, 15, 41, 62, 50, 17));
             posture.Turn(side, "Foot", Curves.Around(step, 0, 4, -3, -8, -11, -7, 11, 8, -1, -2));
             posture.Turn(side, "ToeBase", -Curves.Around(step, 0, 0, 0, 0, 4, 22, 30, 6, 0, 0));
-            posture.Swing(side, -2 - 20 * Cosine(step), 11, 25 - 12 * Cosine(step - 0.07f));
+            posture.Swing(side, -6 - 19 * Cosine(step), 11.5f, 22 - 9 * Cosine(step - 0.07f));
             posture.Curl(side, 0.38f);
         }
         posture.Shift = new Vector3(0.012f * Sine(phase), -LowestSole(posture), 0);
@@ -67,7 +67,7 @@ internal static class Movements
             posture.Turn(side, "Foot", Curves.Around(step, 3, -19, -16, 20, 22, 10, 0, 0));
             posture.Turn(side, "ToeBase", -Curves.Around(step, 0, 0, 14, 24, 4, 0, 0, 0));
             posture.Swing(side, -8 - 34 * Cosine(step + 0.05f), 13, 86 - 14 * Cosine(step));
-            posture.Curl(side, 0.85f);
+            posture.Curl(side, 1);
         }
         posture.Shift -= Vector3.UnitY * MathF.Min(LowestSole(posture), 0);
         return posture;
@@ -83,8 +83,8 @@ internal static class Movements
         foreach (var side in Skeleton.Sides)
         {
             posture.Plant(side, new Vector3(0.115f, AnkleHeight, 0.42f), outward: 6);
-            posture.Reach(side, new(0.135f, 0.638f, 0.185f), elbow: new(0.5f, 0, -1), fingers: new(-0.22f, -0.17f, 1), palm: new(-0.15f, -1, 0));
-            posture.Curl(side, 0.2f);
+            posture.Reach(side, new(0.13f, 0.632f, 0.175f), elbow: new(0.5f, 0, -1), fingers: new(-0.22f, -0.25f, 1), palm: new(-0.15f, -1, 0));
+            posture.Curl(side, 0.12f);
         }
         return posture;
     }
@@ -129,8 +129,8 @@ internal static class Movements
             var lift = Sine(phase * 2 - 0.06f) * (int)side;
             posture.Plant(side, new Vector3(0.17f, AnkleHeight, -0.015f), outward: 14);
             posture.Turn(side, "Shoulder", -3 - 4 * lift);
-            posture.Swing(side, 20 + 28 * lift, 27 + 5 * beat, 96 + 18 * lift);
-            posture.Curl(side, 0.75f);
+            posture.Swing(side, 14 + 24 * lift, 27 + 5 * beat, 88 + 16 * lift);
+            posture.Curl(side, 0.95f);
         }
         return posture;
     }

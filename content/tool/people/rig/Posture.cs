@@ -50,11 +50,11 @@ internal sealed class Posture
         {
             var (name, _, _, spread) = Skeleton.Fingers[i];
             var degrees = amount * (58 + 9 * i);
-            Turn(side, $"Hand{name}1", degrees * 0.8f, 0, -spread * MathF.Min(amount * 2.5f, 0.8f));
+            Turn(side, $"Hand{name}1", degrees * 0.8f, 0, -spread * MathF.Min(0.3f + amount * 2.5f, 1));
             Turn(side, $"Hand{name}2", degrees * 1.15f);
             Turn(side, $"Hand{name}3", degrees * 0.7f);
         }
-        Turn(side, "HandThumb1", MathF.Min(amount * 50, 18));
+        Turn(side, "HandThumb1", MathF.Min(amount * 65, 20), 0, -MathF.Min(amount * 35, 10));
         Turn(side, "HandThumb2", amount * 35);
         Turn(side, "HandThumb3", amount * 45);
     }
@@ -62,7 +62,7 @@ internal sealed class Posture
     /// <summary>An arm that hangs from the chest: degrees forward, away from the body, and of the elbow.</summary>
     public void Swing(Side side, float forward, float outward, float elbow)
     {
-        var hanging = Rotation.FromAngles(-forward, 0, 0) * Rotation.FromAngles(0, 0, outward) * Rotation.FromAngles(0, -14, 0)
+        var hanging = Rotation.FromAngles(-forward, 0, 0) * Rotation.FromAngles(0, 0, outward) * Rotation.FromAngles(0, -20, 0)
             * Rotation.Looking(-Vector3.UnitX, -Vector3.UnitY);
         Face(Skeleton.Find(side, "Arm"), WholeTurnOf(Skeleton.Find("Spine2")) * side.Of(hanging));
         Turn(side, "ForeArm", 0, 0, elbow);
@@ -76,9 +76,9 @@ internal sealed class Posture
         var inner = hinge * (int)side;
         var (along, facing) = (side.Of(fingers).Normalized(), side.Of(palm));
         Face(arm, Along(upper, inner));
-        // The forearm takes half of the twist, or the wrist would be wrung thin.
+        // The forearm takes some of the twist, or the wrist would be wrung thin.
         var twisted = Vector3.Transform(facing, Rotation.Between(along, lower));
-        Face(forearm, Quaternion.Slerp(Along(lower, inner), Along(lower, twisted), 0.5f));
+        Face(forearm, Quaternion.Slerp(Along(lower, inner), Along(lower, twisted), 0.4f));
         Face(hand, Along(along, facing));
     }
 

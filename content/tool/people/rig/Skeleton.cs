@@ -34,15 +34,15 @@ internal sealed record Bone(int Index, string Name, Bone? Parent, Vector3 Place,
 internal static class Skeleton
 {
     public const string Holder = "Armature";
-    public const float UpperArm = 0.265f, Forearm = 0.24f;
+    public const float UpperArm = 0.265f, Forearm = 0.235f;
 
     /// <summary>Of the right hand: the knuckle, the length from there to the tip, and degrees away from the middle finger.</summary>
     public static readonly (string Name, Vector3 Knuckle, float Length, float Spread)[] Fingers =
     [
-        ("Index", new(-0.029f, 0.092f, 0), 0.074f, 9),
-        ("Middle", new(-0.009f, 0.096f, -0.002f), 0.081f, 1),
-        ("Ring", new(0.011f, 0.092f, 0), 0.075f, -7),
-        ("Pinky", new(0.029f, 0.083f, 0.002f), 0.061f, -16),
+        ("Index", new(-0.027f, 0.083f, 0), 0.068f, 9),
+        ("Middle", new(-0.008f, 0.087f, -0.002f), 0.074f, 1),
+        ("Ring", new(0.011f, 0.083f, 0), 0.069f, -7),
+        ("Pinky", new(0.028f, 0.075f, 0.002f), 0.056f, -16),
     ];
 
     private static readonly List<Bone> All = [];
@@ -80,14 +80,14 @@ internal static class Skeleton
     private static void AddArm(Side side, Bone chest)
     {
         var sloping = Rotation.Looking(-Vector3.UnitY, Vector3.UnitX) * Rotation.FromAngles(13, 0, 0);
-        var shoulder = Add(side, "Shoulder", chest, new(0.035f, 0.125f, -0.015f), sloping);
-        var arm = Add(side, "Arm", shoulder, new(0, 0.132f, 0), Rotation.FromAngles(37, 0, 0));
+        var shoulder = Add(side, "Shoulder", chest, new(0.035f, 0.128f, -0.015f), sloping);
+        var arm = Add(side, "Arm", shoulder, new(0, 0.124f, 0), Rotation.FromAngles(37, 0, 0));
         var hand = Add(side, "Hand", Add(side, "ForeArm", arm, new(0, UpperArm, 0)), new(0, Forearm, 0));
         Add(side, "Palm", hand, new(0, 0.05f, 0));
 
         var opposed = Rotation.Looking(new(0.75f, 0.2f, 0.65f), new(-0.62f, 0.72f, 0.38f));
-        var thumb = Add(side, "HandThumb1", hand, new(-0.018f, 0.022f, 0.007f), opposed);
-        foreach (var (number, length) in new[] { (2, 0.038f), (3, 0.029f), (4, 0.026f) })
+        var thumb = Add(side, "HandThumb1", hand, new(-0.016f, 0.02f, 0.006f), opposed);
+        foreach (var (number, length) in new[] { (2, 0.034f), (3, 0.026f), (4, 0.023f) })
             thumb = Add(side, $"HandThumb{number}", thumb, new(0, length, 0));
 
         foreach (var (name, knuckle, length, spread) in Fingers)

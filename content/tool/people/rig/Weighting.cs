@@ -34,7 +34,7 @@ internal static class Weighting
 
         // Under the armpit the line between arm and chest is sharp; over the shoulder it is soft.
         var underside = Ramp(0.115f, 0.05f, inArm.Z - MathF.Max(inArm.Y - 0.12f, 0) * 0.45f);
-        var arm = Ramp(-0.055f, 0.06f, inArm.Y) * underside;
+        var arm = Ramp(-0.05f, 0.085f, inArm.Y) * underside;
         if (arm > 0) AddArm(shares.Give(Skeleton.Find(side, "Arm"), arm), side, place, inArm.Y, arm);
         else AddLegs(shares, side, right);
         return shares.Strongest();

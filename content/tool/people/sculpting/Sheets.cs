@@ -30,17 +30,22 @@ internal static class Sheets
 
     /// <param name="up">A direction in which the path never runs.</param>
     /// <param name="size">Half the width, and half the height in that direction.</param>
-    public static Surface Tube(int steps, int sides, Vector3 color, Func<float, Vector3> path, Func<float, Vector3> up, Func<float, Vector2> size) =>
+    /// <param name="round">How much of the way round is made; the rest is an underside that nobody sees.</param>
+    public static Surface Tube(int steps, int sides, Vector3 color, Func<float, Vector3> path, Func<float, Vector3> up, Func<float, Vector2> size, float round = 1) =>
         Grid(sides, steps, (around, along) =>
         {
             var ahead = Direction(path, along);
             var beside = Vector3.Cross(ahead, up(along)).Normalized();
             var above = Vector3.Cross(beside, ahead);
-            var (sine, cosine) = MathF.SinCos(around * MathF.Tau);
+            var (sine, cosine) = MathF.SinCos((around - 0.5f) * round * MathF.Tau);
             var half = Vector2.Max(size(along), new Vector2(0.0002f));
-            var normal = Vector3.Normalize(above * cosine * half.X + beside * sine * half.Y);
-            return new Vertex(path(along) + above * cosine * half.Y + beside * sine * half.X, normal, color);
+            var normal = above * (round < 1 ? MathF.Max(cosine, 0.3f) : cosine) * half.X + beside * sine * half.Y;
+            return new Vertex(path(along) + above * cosine * half.Y + beside * sine * half.X, Vector3.Normalize(normal), color);
         });
+
+    /// <summary>The upper half of a tube that lies on something which faces forward: a brow, a tie.</summary>
+    public static Surface Ridge(int steps, Vector3 color, Func<float, Vector3> path, Func<float, Vector2> size) =>
+        Tube(steps, 2, color, path, _ => Vector3.UnitZ, size, round: 0.5f);
 
     public static Surface Wire(int steps, Vector3 color, float radius, Vector3 up, Func<float, Vector3> path) =>
         Tube(steps, 4, color, path, _ => up, _ => new Vector2(radius));

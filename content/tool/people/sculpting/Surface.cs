@@ -9,6 +9,9 @@ internal readonly record struct Vertex(Vector3 Place, Vector3 Normal, Vector3 Co
 /// <summary>Coloured triangles in the making. Every step changes the surface and answers with it.</summary>
 internal sealed class Surface
 {
+    /// <summary>A corner so near to a border counts as on it: a cut there would only add slivers.</summary>
+    private const float NearEnough = 0.0004f;
+
     public List<Vertex> Vertices { get; private set; } = [];
     public List<int> Triangles { get; private set; } = [];
 
@@ -80,50 +83,54 @@ internal sealed class Surface
 
     public Surface OnBothSides() => Add(Mirrored());
 
-    /// <summary>Gives cloth a thickness: every open edge gets a rim that turns inward.</summary>
-    public Surface Hem(float depth)
-    {
-        var edges = Triangles.Chunk(3).SelectMany(t => new[] { (t[0], t[1]), (t[1], t[2]), (t[2], t[0]) }).ToHashSet();
-        var inner = new Dictionary<int, int>();
-        foreach (var (from, to) in edges.Where(edge => !edges.Contains((edge.Item2, edge.Item1))))
-            Triangles.AddRange(to, from, Inner(from), to, Inner(from), Inner(to));
-        return this;
+    /// <summary>Gives cloth a thickness.</summary>
+    public Surface Hem(float depth) => Add(Rims(depth));
 
-        int Inner(int corner)
+    /// <summary>A strip for every open edge, which turns inward from there.</summary>
+    public Surface Rims(float depth)
+    {
+        var edges = Triangles.Chunk(3).SelectMany(t => new (int From, int To)[] { (t[0], t[1]), (t[1], t[2]), (t[2], t[0]) }).ToHashSet();
+        var open = edges.Where(edge => !edges.Contains((edge.To, edge.From))).ToArray();
+        var along = new Vector3[Vertices.Count];
+        foreach (var (from, to) in open)
         {
-            var (place, normal, color) = Vertices[corner];
-            if (inner.TryAdd(corner, Vertices.Count)) Vertices.Add(new Vertex(place - normal * depth, normal, color * 0.62f));
-            return inner[corner];
+            along[from] += Vertices[to].Place - Vertices[from].Place;
+            along[to] += Vertices[to].Place - Vertices[from].Place;
         }
+        var outer = Vertices.Select((vertex, i) =>
+            vertex with { Normal = (Vector3.Cross(along[i], vertex.Normal).Normalized() + vertex.Normal * 0.4f).Normalized(), Color = vertex.Color * 0.88f });
+        var inner = outer.Select((vertex, i) => vertex with { Place = vertex.Place - Vertices[i].Normal * depth, Color = vertex.Color * 0.8f });
+        var count = Vertices.Count;
+        return new Surface().Add(outer.Concat(inner),
+            open.SelectMany(edge => new[] { edge.To, edge.From, edge.From + count, edge.To, edge.From + count, edge.To + count }));
     }
 
-    /// <summary>Adds corners along a border, as far as it runs near all the other regions.</summary>
-    public Surface Split(Field border, params Field[] near)
+    /// <summary>Adds corners along a border, as far as it runs through all these regions.</summary>
+    public Surface Split(Field border, params Field[] regions)
     {
-        var isInside = Vertices.Select(vertex => border(vertex.Place) < 0).ToArray();
+        var whole = Triangles.Chunk(3).ToArray();
+        var distances = Vertices.Select(vertex => border(vertex.Place)).ToArray();
         var crossings = new Dictionary<(int, int), int>();
-        var whole = Triangles;
+        foreach (var corners in whole)
+            for (var i = 0; i < 3; i++)
+            {
+                var (inside, outside) = (corners[i], corners[(i + 1) % 3]);
+                if (distances[inside] > distances[outside]) (inside, outside) = (outside, inside);
+                if (distances[inside] > -NearEnough || distances[outside] < NearEnough || crossings.ContainsKey((inside, outside))) continue;
+                if (!regions.All(region => corners.Any(corner => region(Vertices[corner].Place) < 0))) continue;
+                crossings[(inside, outside)] = crossings[(outside, inside)] = Vertices.Count;
+                Vertices.Add(OnBorder(border, Vertices[inside], Vertices[outside]));
+            }
+
         Triangles = [];
-        foreach (var corners in whole.Chunk(3))
+        foreach (var corners in whole)
         {
-            int[] cuts = [Crossing(corners[0], corners[1]), Crossing(corners[1], corners[2]), Crossing(corners[2], corners[0])];
+            int[] cuts = [.. Enumerable.Range(0, 3).Select(i => crossings.GetValueOrDefault((corners[i], corners[(i + 1) % 3]), -1))];
             var first = Enumerable.Range(0, 3).FirstOrDefault(edge => cuts[edge] >= 0 && cuts[(edge + 1) % 3] < 0);
             var (a, b, c, ab, ca) = (corners[first], corners[(first + 1) % 3], corners[(first + 2) % 3], cuts[first], cuts[(first + 2) % 3]);
             Triangles.AddRange(ab < 0 ? corners : ca < 0 ? [a, ab, c, ab, b, c] : [a, ab, ca, ab, b, c, ab, c, ca]);
         }
         return this;
-
-        int Crossing(int from, int to)
-        {
-            if (isInside[from] == isInside[to]) return -1;
-            if (!isInside[from]) (from, to) = (to, from);
-            if (crossings.TryGetValue((from, to), out var known)) return known;
-            var vertex = OnBorder(border, Vertices[from], Vertices[to]);
-            var reach = Vector3.Distance(Vertices[from].Place, Vertices[to].Place) * 1.5f;
-            if (near.Any(region => region(vertex.Place) > reach)) return crossings[(from, to)] = -1;
-            Vertices.Add(vertex);
-            return crossings[(from, to)] = Vertices.Count - 1;
-        }
     }
 
     /// <summary>Cuts out what lies in all these regions. Told one by one, their borders meet in sharp corners.</summary>
