@@ -17,8 +17,8 @@ internal sealed record Look
     [
         new() // Mina
         {
-            Womanly = 1, Skin = Rgb("#E3AE88"), Iris = Rgb("#6B4226"), Lips = Rgb("#C75B5B"), Grin = 0.8f, HasEarrings = true,
-            Hair = HairStyle.Long, HairColor = Rgb("#3D2A26"),
+            Womanly = 1, Skin = Rgb("#E3AE88"), Iris = Rgb("#6B4226"), Lips = Rgb("#C75B5B"), Grin = 0.8f,
+            Hair = HairStyle.Long, HairColor = Rgb("#452D26"),
             Top = TopStyle.Jacket, TopColor = Rgb("#E2685C"), Trim = Rgb("#F6EFE4"), Trousers = Rgb("#343A55"), Shoes = Rgb("#EFE6D8"),
             Backdrop = Rgb("#4FC4B8"),
         },
@@ -32,7 +32,7 @@ internal sealed record Look
         new() // Sara
         {
             Womanly = 1, Stout = 0.5f, Skin = Rgb("#A46B48"), Iris = Rgb("#54321C"), Lips = Rgb("#9C4646"), Grin = 1, Nose = 1.15f,
-            Hair = HairStyle.Curls, HairColor = Rgb("#33241F"), HasEarrings = true,
+            Hair = HairStyle.Curls, HairColor = Rgb("#3B2922"), HasEarrings = true,
             Top = TopStyle.Turtleneck, TopColor = Rgb("#E5A22E"), Trousers = Rgb("#2F6670"), Flare = 1, Shoes = Rgb("#4A3630"),
             Backdrop = Rgb("#9A8CF0"),
         },
@@ -53,7 +53,7 @@ internal sealed record Look
         new() // David
         {
             Stout = 1, Skin = Rgb("#8D5B3E"), Iris = Rgb("#4A2C1A"), Lips = Rgb("#80483C"), Grin = 0.9f, Nose = 1.3f,
-            Hair = HairStyle.Cropped, HairColor = Rgb("#8A8683"), Glasses = GlassesStyle.Square, Frame = Rgb("#23252E"),
+            Hair = HairStyle.Cropped, HairColor = Rgb("#7C7875"), Glasses = GlassesStyle.Square, Frame = Rgb("#23252E"),
             Top = TopStyle.Suit, TopColor = Rgb("#3A4C80"), Trim = Rgb("#F3F5FB"), Trousers = Rgb("#666B78"), Shoes = Rgb("#4B3025"),
             Backdrop = Rgb("#9CCB7A"),
         },

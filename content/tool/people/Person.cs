@@ -35,7 +35,7 @@ internal sealed class Person
             new("EyeRight", _eye.Ball().Add(_eye.Glint(Side.Right)), Weighting.OnHead) { Roughness = 0.5f },
             new("Hair", _hair.Make().Shade(_hair.Overhang, CoolShadow), Weighting.OnHair) { Roughness = _look.Hair == HairStyle.Curls ? 0.85f : 0.65f },
             new("Body", _body.Skin(_top.BelowNeckline, _top.Sleeve).Shade(AroundHead, WarmShadow), Weighting.OnBody) { Roughness = 0.7f },
-            new("Outfit_Top", _top.Make().Shade(place => MathF.Min(_top.Form(place), AroundHead(place)), CoolShadow), Weighting.OnBody),
+            new("Outfit_Top", _top.Make().Shade(AroundHead, CoolShadow), Weighting.OnBody),
             new("Outfit_Bottom", _legs.Trousers(), Weighting.OnBody),
             new("Outfit_Footwear", _legs.Shoes(), Weighting.OnBody) { Roughness = 0.6f },
         ];

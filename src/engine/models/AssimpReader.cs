@@ -5,7 +5,7 @@ using Assimp;
 namespace Kovra.Engine;
 
 /// <summary>
-/// Reads what older tools save: objects, bones, plain materials with their pictures. Blend shapes and animations need glTF.
+/// Reads what older tools save: objects, bones, vertex colours, plain materials with their pictures. Blend shapes and animations need glTF.
 /// </summary>
 internal sealed class AssimpReader : IModelReader
 {
@@ -80,6 +80,7 @@ internal sealed class AssimpReader : IModelReader
                 Positions = [.. parts.SelectMany(part => part.Vertices).Select(Convert)],
                 Normals = [.. parts.SelectMany(part => part.Normals).Select(Convert)],
                 TextureCoordinates = [.. parts.SelectMany(part => part.HasTextureCoords(0) ? part.TextureCoordinateChannels[0].Select(at => new Vector2(at.X, at.Y)) : new Vector2[part.VertexCount])],
+                Colors = parts.Any(part => part.HasVertexColors(0)) ? [.. parts.SelectMany(ReadColors)] : [],
                 BoneWeights = bones.Length == 0 ? [] : [.. parts.SelectMany(part => ReadWeights(part, bones))],
                 Triangles = new int[parts.Length][],
             };
@@ -90,6 +91,10 @@ internal sealed class AssimpReader : IModelReader
             mesh.RecalculateBounds();
             return mesh;
         }
+
+        private static IEnumerable<Color> ReadColors(Assimp.Mesh part) => part.HasVertexColors(0)
+            ? part.VertexColorChannels[0].Select(color => new Color(color.R, color.G, color.B, color.A))
+            : Enumerable.Repeat(Color.White, part.VertexCount);
 
         private static BoneWeights[] ReadWeights(Assimp.Mesh part, string[] bones)
         {

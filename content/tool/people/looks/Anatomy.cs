@@ -46,6 +46,8 @@ internal sealed class Anatomy(Look look)
 
     public static float DownTheArm(Vector3 place) => InArm(Folded(place)).Y;
 
+    public static bool NearElbow(float downTheArm) => MathF.Abs(downTheArm - Skeleton.UpperArm) < 0.05f;
+
     /// <summary>The trunk with the neck, open towards the floor.</summary>
     public float Trunk(Vector3 place)
     {
@@ -67,7 +69,8 @@ internal sealed class Anatomy(Look look)
     {
         var neck = Casting.Cast(Trunk, new(-0.12f, 1.29f, -0.12f), new(0.12f, 1.55f, 0.14f), 0.008f, 420)
             .RemoveHidden(place => MathF.Min(cloth(place) + 0.015f, 1.53f - place.Y));
-        var arm = Casting.Cast(ArmWithHand, new(-0.1f, sleeve - 0.035f, -0.06f), new(0.06f, Wrist + 0.2f, 0.08f), 0.003f, sleeve < 0.4f ? 620 : 520)
+        var (min, max) = (new Vector3(-0.1f, sleeve - 0.035f, -0.06f), new Vector3(0.06f, Wrist + 0.2f, 0.08f));
+        var arm = Casting.Cast(ArmWithHand, min, max, 0.003f, sleeve < Skeleton.UpperArm ? 700 : 540, inArm => NearElbow(inArm.Y) ? 6 : 1)
             .Fill(look.Skin)
             .Tint(look.Skin * new Vector3(1, 0.9f, 0.88f), place => Ramp(Wrist + 0.08f, Wrist + 0.17f, place.Y))
             .Move(UpperArm.Sculpted);

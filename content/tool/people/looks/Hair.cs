@@ -23,7 +23,7 @@ internal sealed class Hair(Look look)
     private int _locks;
 
     public static float AboveHairline(Vector3 place) => Curves.Table(Bearing(place),
-        (0, 1.682f), (25, 1.68f), (45, 1.672f), (58, 1.645f), (70, 1.612f), (75, 1.582f), (83, 1.582f), (88, 1.61f), (106, 1.606f),
+        (0, 1.68f), (25, 1.681f), (45, 1.674f), (58, 1.645f), (70, 1.612f), (75, 1.582f), (83, 1.582f), (88, 1.61f), (106, 1.606f),
         (120, 1.555f), (150, 1.53f), (180, 1.525f)) - place.Y;
 
     /// <summary>The hair that stands far enough off the head to keep light from it.</summary>
@@ -36,7 +36,7 @@ internal sealed class Hair(Look look)
         HairStyle.Parted => Cap(400).Add(Parted()),
         HairStyle.Quiff => Cap(400).Add(Quiff()),
         HairStyle.Bun => Cap(360).Add(Bun()),
-        _ => Cast(Hanging, 460).RemoveHidden(Head.Skull).Change(vertex => vertex with { Color = vertex.Color * 0.85f }).Add(Flowing()),
+        _ => Cast(Hanging, 460).RemoveHidden(Head.Skull).Add(Flowing()),
     };
 
     /// <summary>The outline, as if hair grew everywhere.</summary>
@@ -46,17 +46,17 @@ internal sealed class Hair(Look look)
         var high = Ramp(1.61f, 1.72f, place.Y);
         return look.Hair switch
         {
-            HairStyle.Cropped => Join(scalp - 0.003f, Box(place, new(0, 1.69f, -0.003f), new(0.082f, 0.054f, 0.092f), 0.052f), 0.03f),
+            HairStyle.Cropped => Join(scalp - 0.003f, Box(place, new(0, 1.668f, -0.003f), new(0.086f, 0.072f, 0.096f), 0.07f), 0.02f),
             HairStyle.Curls => scalp - 0.004f,
             HairStyle.Parted or HairStyle.Quiff => scalp - 0.005f - 0.012f * high,
             HairStyle.Bun => scalp - 0.005f - 0.005f * high,
-            _ => Join(Head.Skull(place) - 0.012f, Limb(place, new(0, 1.58f, -0.018f), new(0, 1.44f, -0.035f), 0.103f, 0.1f), 0.03f),
+            _ => Join(Head.Skull(place) - 0.012f, Limb(place, new(0, 1.58f, -0.014f), new(0, 1.44f, -0.035f), 0.109f, 0.102f), 0.03f),
         };
     }
 
     private float Hanging(Vector3 place)
     {
-        var face = MathF.Max(Egg(place, new(0, 1.51f, 0.07f), new(0.1f, 0.205f, 0.125f)), -0.05f - place.Z);
+        var face = MathF.Max(Egg(place, new(0, 1.5f, 0.07f), new(0.1f, 0.19f, 0.125f)), -0.05f - place.Z);
         var front = MathF.Max(0.012f - place.Z + MathF.Max(place.Y - 1.58f, 0) * 0.5f, place.Y - 1.66f);
         return Share(Share(Mass(place), -MathF.Min(face, front), 0.015f), Ends + 0.02f - place.Y, 0.03f);
     }
@@ -70,7 +70,7 @@ internal sealed class Hair(Look look)
     }
 
     private Surface Cast(Field form, int triangles, Func<Vector3, float>? care = null) =>
-        Casting.Cast(form, new(-0.18f, 1.36f, -0.2f), new(0.18f, 1.83f, 0.16f), 0.005f, triangles, care).Fill(look.HairColor);
+        Casting.Cast(form, new(-0.18f, 1.36f, -0.2f), new(0.18f, 1.83f, 0.16f), 0.006f, triangles, care).Fill(look.HairColor);
 
     private Surface Cap(int triangles) =>
         Cast(Mass, triangles, place => AboveHairline(place) switch { > 0.025f => 0.02f, > -0.02f => 6, _ => 1 })
@@ -136,7 +136,7 @@ internal sealed class Hair(Look look)
             for (var i = 0; i < 7; i++)
             {
                 var (bearing, ends) = (side * (72 + 17f * i), Ends + 0.012f * (i % 2) + MathF.Max(0.03f - 0.015f * i, 0));
-                var temple = On(side * (38 + 22 * i) + (side > 0 ? -6 : 0), side > 0 && i == 0 ? 60 : 54);
+                var temple = On(side * (38 + 22 * i) + (side > 0 ? -6 : 0), i == 0 ? 60 : 54);
                 Vector3[] points = [Parting(-0.022f, i / 6f), temple, On(bearing, 92), Down(bearing + side * 8, (1.6f + ends) / 2), Down(bearing + side * 3, ends)];
                 hair.Add(Lock(0.031f, 0.011f, 0.005f, 0.006f, points));
             }

@@ -17,9 +17,9 @@ internal sealed class Head(Look look)
     {
         var right = place with { X = MathF.Sqrt(place.X * place.X + 0.00002f) };
         var cheeks = Egg(place, new(0, 1.556f, 0.018f), new(0.083f + 0.004f * look.Stout, 0.078f, 0.081f));
-        var (angle, chin) = (new Vector3(look.Between(0.056f, 0.042f), look.Between(1.522f, 1.532f), 0.004f), look.Between(0.016f, 0.004f));
-        var jaw = Limb(right, angle, new(chin, look.Between(1.487f, 1.494f), 0.06f), 0.022f, 0.022f);
-        var face = Join(Join(Skull(place), cheeks, 0.03f), jaw, 0.04f);
+        var (angle, chin) = (new Vector3(look.Between(0.052f, 0.042f), look.Between(1.526f, 1.532f), 0.004f), look.Between(0.009f, 0.004f));
+        var jaw = Limb(right, angle, new(chin, look.Between(1.493f, 1.496f), 0.056f), 0.023f, 0.024f);
+        var face = Join(Join(Skull(place), cheeks, 0.03f), jaw, 0.045f);
         face += 0.0045f * Spot(right, new(0.038f, 1.594f, 0.095f), 0.036f) - 0.003f * Spot(right, new(0.05f, 1.552f, 0.082f), 0.036f);
         return look.HasBeard ? face - 0.005f * Ramp(0.002f, -0.016f, Beard(place)) : face;
     }
@@ -36,7 +36,7 @@ internal sealed class Head(Look look)
     public Surface Skin()
     {
         var blush = look.Skin * new Vector3(1, 0.8f, 0.8f);
-        var skin = Casting.Cast(Form, new(-0.13f, 1.44f, -0.12f), new(0.13f, 1.75f, 0.14f), 0.003f, 1450, Care).Fill(look.Skin)
+        var skin = Casting.Cast(Form, new(-0.13f, 1.44f, -0.12f), new(0.13f, 1.75f, 0.14f), 0.004f, 1450, Care).Fill(look.Skin)
             .Tint(blush, place => look.Between(0.4f, 0.7f) * Spot(Folded(place), new(0.054f, 1.553f, 0.082f), 0.034f))
             .Tint(blush, place => 0.5f * Spot(place, new(0, 1.553f, 0.118f), 0.022f))
             .Tint(blush * 0.92f, place => 0.8f * Spot(Folded(place), Ear + new Vector3(0.004f, 0, 0.004f), 0.024f));

@@ -21,7 +21,7 @@ internal sealed class Legwear(Look look, Anatomy body)
         return MathF.Max(Join(seat, leg, 0.045f), body.Trunk(place) - 0.002f - MathF.Max(Top.HemHeight - 0.02f - place.Y, 0));
     }
 
-    public Surface Trousers() => Casting.Cast(Form, new(-0.22f, Turnup - 0.04f, -0.16f), new(0.22f, Waist + 0.03f, 0.16f), 0.009f, 880, Care)
+    public Surface Trousers() => Casting.Cast(Form, new(-0.22f, Turnup - 0.04f, -0.16f), new(0.22f, Waist + 0.03f, 0.16f), 0.011f, 880, Care)
         .Fill(look.Trousers)
         .Remove(place => place.Y - Turnup).Hem(0.02f)
         .Paint(Vector3.Lerp(look.Trousers, Vector3.One, 0.14f), place => place.Y - Turnup - 0.032f);

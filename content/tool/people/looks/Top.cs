@@ -29,28 +29,32 @@ internal sealed class Top(Look look, Anatomy body)
     /// <summary>Where there is cloth, as far as the neck is concerned.</summary>
     public float BelowNeckline(Vector3 place) => look.Top switch
     {
-        TopStyle.Turtleneck => place.Y - 1.468f + 0.25f * place.Z,
+        TopStyle.Turtleneck => place.Y - 1.455f + 0.25f * place.Z,
         TopStyle.Stripes or TopStyle.Jacket => -Egg(place, new(0, 1.49f, 0.012f), new(0.085f, 0.125f, 0.11f)),
         TopStyle.Tee => -Egg(place, new(0, 1.49f, 0), new(0.072f, 0.115f, 0.088f)),
-        _ => place.Y - 1.434f + 0.42f * place.Z,
+        _ => MathF.Min(place.Y - 1.434f + 0.42f * place.Z, body.NeckRadius + _ease + 0.014f - FromNeck(place)),
     };
 
     public Surface Make()
     {
-        var cloth = Casting.Cast(Form, new(-0.58f, HemHeight - 0.05f, -0.16f), new(0.58f, 1.5f, 0.18f), 0.009f, 1450, Care).Fill(look.TopColor);
+        var cloth = Casting.Cast(Form, new(-0.58f, HemHeight - 0.05f, -0.16f), new(0.58f, 1.5f, 0.18f), 0.011f, 1450, Care).Fill(look.TopColor);
         cloth.Remove(place => -BelowNeckline(place)).Remove(place => place.Y - HemHeight, OnTrunk).Remove(place => Sleeve - Anatomy.DownTheArm(place), OnArm);
         cloth.Split(place => place.X, Front, place => 1.05f - place.Y);
-        var rims = cloth.Rims(0.014f);
+        var rims = cloth.Rims(0.012f);
         return Dress(cloth).Add(rims);
     }
 
-    private float Care(Vector3 place) => place.Y < HemHeight - 0.03f || place.Y > 1.485f ? 0.05f : place.Y > 1.3f ? 2 : 1;
+    private float Care(Vector3 place)
+    {
+        if (place.Y < HemHeight - 0.03f || BelowNeckline(place) > 0.02f) return 0.05f;
+        return BelowNeckline(place) > -0.02f ? 10 : place.Y > 1.3f || OnArm(place) < 0 && Anatomy.NearElbow(Anatomy.DownTheArm(place)) ? 3 : 1;
+    }
 
     private Surface Dress(Surface cloth) => look.Top switch
     {
         TopStyle.Tee => cloth.Paint(look.Trim, Neckband(0.014f)).Paint(look.Trim, Cuffs(0.018f)),
         TopStyle.Stripes => Striped(cloth),
-        TopStyle.Turtleneck => Ribbed(cloth.Sew(look.TopColor * 0.95f, 0.006f, Neckband(0.038f))),
+        TopStyle.Turtleneck => Ribbed(cloth).Add(Roll()),
         TopStyle.Hoodie => Hooded(Ribbed(cloth)),
         TopStyle.Shirt => Buttoned(cloth.Sew(Vector3.Lerp(look.TopColor, look.Trim, 0.45f), 0.005f, Cuffs(0.05f))),
         TopStyle.Jacket => Opened(cloth, 0.03f).Paint(Darker, Cuffs(0.04f)),
@@ -59,6 +63,10 @@ internal sealed class Top(Look look, Anatomy body)
 
     private Surface Ribbed(Surface cloth) =>
         cloth.Paint(Darker, Cuffs(0.04f)).Paint(Darker, place => place.Y - HemHeight - 0.04f, OnTrunk);
+
+    private Surface Roll() => Sheets.Tube(16, 6, look.TopColor * 0.96f,
+        share => AroundNeck(share * MathF.Tau + MathF.PI, body.NeckRadius + 0.009f, 1.45f + 0.012f * MathF.Cos(share * MathF.Tau)),
+        _ => Vector3.UnitY, _ => new Vector2(0.011f, 0.024f));
 
     private Surface Striped(Surface cloth)
     {
@@ -112,26 +120,29 @@ internal sealed class Top(Look look, Anatomy body)
         return Sheets.Bent(20, 3, color, (around, outward) =>
         {
             var (ends, turn) = (1 - Curves.Arch(around, 0.5f), float.Lerp(0.12f, MathF.Tau - 0.12f, around));
-            var fold = Ring(turn, body.NeckRadius + 0.007f, 1.456f - 0.016f * MathF.Cos(turn) - 0.022f * ends);
+            var fold = AroundNeck(turn, body.NeckRadius + 0.009f, 1.46f - 0.016f * MathF.Cos(turn) - 0.022f * ends);
             var spread = float.Lerp(0.55f, MathF.Tau - 0.55f, around);
-            var edge = form.Nearest(Ring(spread, body.NeckRadius + width + 0.02f * ends, 1.43f - 0.05f * ends), 0.007f);
-            var inside = Ring(turn, body.NeckRadius - 0.003f, fold.Y - 0.004f);
+            var edge = form.Nearest(AroundNeck(spread, body.NeckRadius + width + 0.02f * ends, 1.43f - 0.05f * ends), 0.007f);
+            var inside = AroundNeck(turn, body.NeckRadius - 0.003f, fold.Y - 0.004f);
             return Curves.Through(outward, edge, form.Nearest((edge + fold) / 2, 0.011f), fold, inside);
         });
-
-        static Vector3 Ring(float turn, float radius, float y) => new(MathF.Sin(turn) * radius, y, MathF.Cos(turn) * radius * 1.08f - 0.012f);
     }
 
     private Surface Tie()
     {
         Field form = Form;
         return Sheets.Ridge(12, Look.Rgb("#D9694F"), share => form.Front(0, 1.416f - 0.25f * share * share) + Vector3.UnitZ * 0.002f,
-            share => new Vector2(Curves.Table(share, (0, 0.008f), (0.17f, 0.013f), (0.33f, 0.007f), (0.8f, 0.019f), (1, 0.004f)), share < 0.3f ? 0.008f : 0.004f));
+            share => new Vector2(Curves.Table(share, (0, 0.008f), (0.17f, 0.013f), (0.33f, 0.007f), (0.8f, 0.016f), (1, 0.004f)), share < 0.3f ? 0.008f : 0.004f));
     }
 
     private Field Neckband(float width) => place => -BelowNeckline(place) - width;
 
     private Field[] Cuffs(float width) => [place => Sleeve - width - Anatomy.DownTheArm(place), OnArm];
+
+    private static Vector3 AroundNeck(float turn, float radius, float y) =>
+        new(MathF.Sin(turn) * radius, y, MathF.Cos(turn) * radius * 1.08f - 0.014f);
+
+    private static float FromNeck(Vector3 place) => float.Hypot(place.X, place.Z + 0.016f);
 
     private float OnArm(Vector3 place) => body.Arm(place) - body.Trunk(place);
 

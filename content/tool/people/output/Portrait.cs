@@ -8,10 +8,10 @@ internal sealed class Portrait
 {
     /// <summary>Each pixel is the mean of Samples by Samples points.</summary>
     private const int Size = 512, Samples = 2, Points = Size * Samples;
-    private const float MetresShown = 0.6f;
+    private const float MetresShown = 0.53f;
 
-    private static readonly Vector3 Middle = new(0, 1.545f, 0);
-    private static readonly Vector3 Key = Vector3.Normalize(new(0.45f, 0.55f, 0.8f)), Rim = Vector3.Normalize(new(-0.8f, 0.4f, -0.45f));
+    private static readonly Vector3 Middle = new(0, 1.567f, 0);
+    private static readonly Vector3 Key = Vector3.Normalize(new(0.45f, 0.45f, 0.85f)), Rim = Vector3.Normalize(new(-0.8f, 0.4f, -0.45f));
 
     private readonly Vector3[] _colors = new Vector3[Points * Points];
     private readonly float[] _depths = new float[Points * Points];
@@ -75,9 +75,9 @@ internal sealed class Portrait
     /// <summary>A soft main light, warm shadows and a bright edge from behind. Squaring stands in for the screen's curve.</summary>
     private static Vector3 Lit(Vector3 color, Vector3 normal, float roughness)
     {
-        var light = new Vector3(0.44f, 0.39f, 0.4f) + new Vector3(0.66f, 0.68f, 0.66f) * Clay.Ramp(-0.25f, 1.1f, Vector3.Dot(normal, Key));
+        var light = new Vector3(0.56f, 0.44f, 0.42f) + new Vector3(0.62f, 0.7f, 0.68f) * Clay.Ramp(-0.25f, 1.1f, Vector3.Dot(normal, Key));
         var edge = Clay.Ramp(0.25f, 0.95f, Vector3.Dot(normal, Rim));
-        var shine = MathF.Pow(MathF.Max(Vector3.Dot(normal, Vector3.Normalize(Key + Vector3.UnitZ)), 0), 30) * MathF.Max(0.8f - roughness, 0) * 0.22f;
+        var shine = MathF.Pow(MathF.Max(Vector3.Dot(normal, Vector3.Normalize(Key + Vector3.UnitZ)), 0), 30) * MathF.Max(0.8f - roughness, 0) * 0.15f;
         return Vector3.SquareRoot(color * color * (light + new Vector3(0.5f * edge)) + new Vector3(shine + 0.04f * edge));
     }
 

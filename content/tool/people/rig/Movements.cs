@@ -94,9 +94,9 @@ internal static class Movements
         var (posture, swing) = (Idle(0), Sine(phase * 4));
         posture.BendBack(0, 3, 3);
         posture.Turn("Head", -1, -2, -6 + Sine(phase));
-        posture.Turn(Side.Right, "Shoulder", -8);
+        posture.Turn(Side.Right, "Shoulder", -9, 0, 6);
         var fingers = new Vector3(0.12f + 0.42f * Sine(phase * 4 - 0.1f), 1, 0);
-        posture.Reach(Side.Right, new(0.37f + 0.05f * swing, 1.48f - 0.01f * swing, 0.17f), elbow: new(0.6f, -1, 0), fingers, Vector3.UnitZ);
+        posture.Reach(Side.Right, new(0.32f + 0.05f * swing, 1.45f - 0.01f * swing, 0.26f), elbow: new(0.5f, -1, 0), fingers, Vector3.UnitZ);
         posture.Curl(Side.Right, 0.03f);
         return posture;
     }

@@ -78,7 +78,7 @@ internal sealed class Posture
         Face(arm, Along(upper, inner));
         // The forearm takes some of the twist, or the wrist would be wrung thin.
         var twisted = Vector3.Transform(facing, Rotation.Between(along, lower));
-        Face(forearm, Quaternion.Slerp(Along(lower, inner), Along(lower, twisted), 0.4f));
+        Face(forearm, Quaternion.Slerp(Along(lower, inner), Along(lower, twisted), 0.3f));
         Face(hand, Along(along, facing));
     }
 

@@ -43,7 +43,7 @@ internal static class Weighting
     private static void AddArm(Shares shares, Side side, Vector3 place, float along, float arm)
     {
         var pastWrist = along - Anatomy.Wrist;
-        shares.Give(Skeleton.Find(side, "ForeArm"), arm * Ramp(-0.045f, 0.045f, along - Skeleton.UpperArm));
+        shares.Give(Skeleton.Find(side, "ForeArm"), arm * Ramp(-0.034f, 0.034f, along - Skeleton.UpperArm));
         shares.Give(Skeleton.Find(side, "Hand"), Ramp(-0.025f, 0.02f, pastWrist));
         if (pastWrist < 0) return;
 

@@ -43,7 +43,7 @@ internal static class Sheets
             return new Vertex(path(along) + above * cosine * half.Y + beside * sine * half.X, Vector3.Normalize(normal), color);
         });
 
-    /// <summary>The upper half of a tube that lies on something which faces forward: a brow, a tie.</summary>
+    /// <summary>The upper half of a tube, for what lies on the front of something.</summary>
     public static Surface Ridge(int steps, Vector3 color, Func<float, Vector3> path, Func<float, Vector2> size) =>
         Tube(steps, 2, color, path, _ => Vector3.UnitZ, size, round: 0.5f);
 
