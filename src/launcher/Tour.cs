@@ -20,6 +20,11 @@ public static class Tour
         jonas.SignIn();
         jonas.OpenSpaces();
         jonas.EnterAtrium();
+        jonas.Do("tap", new { key = "W", seconds = 0.2 });
+        mina.WaitForAvatar(Visitor.Player(2), DemoPerson.Jonas.Avatar);
+        jonas.WaitForAvatar(Visitor.Player(1), DemoPerson.Mina.Avatar);
+        mina.LookAt(Visitor.Player(1), Visitor.Player(2));
+        jonas.LookAt(Visitor.Player(2), Visitor.Player(1));
         Show(mina, "5-mina-sees-jonas", "Jonas has come in");
         Show(jonas, "6-jonas-sees-mina", "What he sees");
         return 0;

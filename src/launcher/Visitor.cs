@@ -1,3 +1,4 @@
+using System.Numerics;
 using System.Text.Json;
 using System.Text.Json.Nodes;
 
@@ -58,6 +59,39 @@ public sealed class Visitor(DemoPerson person, string logFolder, IReadOnlyDictio
         Click("Button_EnterSpace");
         WaitFor("Arrival");
         Do("wait", new { @object = "Arrival", component = "Camera", member = "Enabled", @is = false, atMost = Patience });
+    }
+
+    /// <summary>The player of the first, second or a later person in the room, as clients call it.</summary>
+    public static string Player(int number) => $"DesktopPlayer[{number}]";
+
+    public Vector3 PlaceOf(string thing)
+    {
+        var place = Do("read", new { @object = thing, member = "Transform.Position" })!;
+        return new Vector3((float)place["x"]!, (float)place["y"]!, (float)place["z"]!);
+    }
+
+    /// <summary>Turns the own player's look with the mouse, and a little downwards, so that a whole person fits the picture.</summary>
+    public void LookAt(string own, string other)
+    {
+        const float DegreesPerPixel = 0.2f, Downwards = 8;
+        var way = PlaceOf(other) - PlaceOf(own);
+        var look = Do("read", new { @object = $"{own}/CameraHolder/Camera", member = "Transform.Angles" })!;
+        var right = Math.IEEERemainder(float.RadiansToDegrees(MathF.Atan2(way.X, way.Z)) - (float)look["y"]!, 360);
+        var down = Math.IEEERemainder(Downwards - (float)look["x"]!, 360);
+        Do("mouseDown", new { button = 1 });
+        Do("look", new { x = right / DegreesPerPixel, y = -down / DegreesPerPixel });
+        Do("mouseUp", new { button = 1 });
+    }
+
+    public void WaitForAvatar(string player, int avatar) => Do("wait",
+        new { @object = player, component = "Windows_NetworkCharacterController", member = "LoadedAvatarId", @is = avatar, atMost = Patience });
+
+    /// <summary>With the tablet, back to the lobby.</summary>
+    public void Leave()
+    {
+        Do("tap", new { key = "T" });
+        Click("Button_Leave");
+        WaitFor("Dashboard_Panel");
     }
 
     public string SavePicture(string file) => (string)Do("screenshot", new { file })!;

@@ -1,11 +1,12 @@
 using System.Collections;
 using System.Text.Json;
 using System.Text.Json.Nodes;
+using System.Text.RegularExpressions;
 
 namespace Kovra.Engine;
 
 /// <summary>What there is to see: the scene tree, members of components, the log; and waiting for something to come.</summary>
-internal sealed class PilotEyes
+internal sealed partial class PilotEyes
 {
     private const int MostLogLines = 5000;
 
@@ -46,7 +47,20 @@ internal sealed class PilotEyes
     /// <summary>By path, else by name.</summary>
     public static SceneObject Find(string name) => TryFind(name) ?? throw new PilotException($"There is no object \"{name}\".{NearestName.Hint(name, AllNames())}");
 
-    private static SceneObject? TryFind(string name) => Search.ByPath(name) ?? Search.ByName(name) ?? Search.ByName(name, alsoInactive: true);
+    private static SceneObject? TryFind(string name) =>
+        Search.ByPath(name) ?? Search.ByName(name) ?? Search.ByName(name, alsoInactive: true) ?? FindAmongNamesakes(name);
+
+    /// <summary>"Player[2]/Head" lies below the second oldest object of that name at the top of a scene.</summary>
+    private static SceneObject? FindAmongNamesakes(string path)
+    {
+        if (NumberedRoot().Match(path) is not { Success: true, Groups: [_, var name, var number, var rest] }) return null;
+        var root = World.Current.Scenes.Loaded.SelectMany(scene => scene.Roots)
+            .Where(thing => thing.Name == name.Value).ElementAtOrDefault(int.Parse(number.Value) - 1);
+        return rest.Success ? root?.Transform.FindChild(rest.Value)?.SceneObject : root;
+    }
+
+    [GeneratedRegex(@"^([^/]+)\[([0-9]{1,4})\](?:/(.+))?$")]
+    private static partial Regex NumberedRoot();
 
     private static IEnumerable<string> AllNames() => Search.All<Transform>(alsoInactive: true).Select(place => place.SceneObject.Name).Distinct();
 

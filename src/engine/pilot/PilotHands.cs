@@ -63,7 +63,7 @@ internal sealed class PilotHands
     {
         MoveMouse(Find(place));
         await Pilot.Frames(2);
-        return null;
+        return _mouse;
     }
 
     private async Task<object?> Click(MousePress press)
