@@ -16,6 +16,7 @@ var subjects = new Dictionary<string, Action>
     ["netcode"] = () => RoomLoad.Run([.. args.Skip(1)]),
     ["physics"] = PhysicsBench.Run,
     ["roomloading"] = () => EnteringBench.Run(args.ElementAtOrDefault(1) ?? "Atrium"),
+    ["rooms"] = () => RoomsBench.Run([.. args.Skip(1)]),
     ["sound"] = MixingBench.Run,
 };
 if (args.Length > 0 && !subjects.ContainsKey(args[0]))

@@ -34,8 +34,19 @@ public sealed class GltfWriter
             foreach (var child in thing.Transform.Children) writer.AddObject(child, scene.CreateNode);
         foreach (var (transform, node) in writer._nodes) writer.AddMesh(transform.SceneObject, node);
         foreach (var clip in clips) writer.AddClip(clip, thing.Transform);
-        return [.. writer._file.WriteGLB(new Gltf.WriteSettings { MergeBuffers = true })];
+        return writer.Finish();
     }
+
+    /// <summary>One object for each mesh, under its name. Needs no world, so any thread may do it.</summary>
+    public static byte[] Write(IEnumerable<(Mesh Mesh, Material[] Materials)> things)
+    {
+        var writer = new GltfWriter();
+        var scene = writer._file.UseScene(0);
+        foreach (var (mesh, materials) in things) scene.CreateNode(mesh.Name).Mesh = writer.WriteMesh(mesh, materials);
+        return writer.Finish();
+    }
+
+    private byte[] Finish() => [.. _file.WriteGLB(new Gltf.WriteSettings { MergeBuffers = true })];
 
     private void AddObject(Transform transform, Func<string, Gltf.Node> create)
     {

@@ -1,3 +1,5 @@
+using System.Numerics;
+
 namespace Kovra.Engine;
 
 /// <summary>
@@ -31,6 +33,12 @@ public sealed class Atmosphere : Behaviour
 
     /// <summary>How bright the whole picture is.</summary>
     public float Exposure { get; set; } = 1;
+
+    /// <summary>
+    /// The box around this object in which walls keep out the sky and throw back light. It is then measured once, and finer
+    /// the smaller it is. Without a size the box goes along with the viewer.
+    /// </summary>
+    public Vector3 RoomSize { get; set; }
 
     /// <summary>The one that counts now. When the scenes have none, the active scene gets one.</summary>
     public static Atmosphere Current => Find() ?? new SceneObject("Atmosphere").Add<Atmosphere>();

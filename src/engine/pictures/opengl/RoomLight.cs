@@ -44,12 +44,9 @@ internal sealed unsafe class RoomLight(GL gl) : IDisposable
         if (_measuring != null || now - _lastLook < SecondsBetweenLooks) return;
         _lastLook = now;
 
-        var eye = viewer.Transform.Position;
-        // In steps, so that walking about does not count as a change.
-        var middle = Vector3.Round(eye / (Reach / 2)) * (Reach / 2);
-        var area = new Bounds(middle, Reach);
+        var area = AreaFor(viewer);
         var state = new HashCode();
-        state.Add((middle, skyState));
+        state.Add((area, skyState));
         var bounds = Collect(world, area, ref state);
         var (toSun, sunColor, lamps) = lights.ForRoom(world, area, ref state);
         var seen = state.ToHashCode();
@@ -80,6 +77,13 @@ internal sealed unsafe class RoomLight(GL gl) : IDisposable
     {
         gl.DeleteTexture(_light);
         gl.DeleteTexture(_side);
+    }
+
+    private static Bounds AreaFor(Camera viewer)
+    {
+        if (Atmosphere.Find() is { } room && room.RoomSize != default) return new Bounds(room.Transform.Position, room.RoomSize / 2);
+        // In steps, so that walking about does not count as a change.
+        return new Bounds(Vector3.Round(viewer.Transform.Position / (Reach / 2)) * (Reach / 2), Reach);
     }
 
     private void Adapt(Vector3 light, float seconds)

@@ -28,7 +28,7 @@ internal sealed class BlockModel
 
     public void Add(in LitShape shape)
     {
-        var surface = SurfaceFor(SurfaceColors.Of(shape.Material));
+        var surface = SurfaceFor(SurfaceColors.Of(shape));
         var (positions, toWorld) = (shape.Mesh.Positions, shape.ToWorld);
         var triangles = shape.Mesh.Triangles[shape.Part];
         for (var i = 0; i + 2 < triangles.Length; i += 3)
