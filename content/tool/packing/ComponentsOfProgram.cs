@@ -8,5 +8,6 @@ internal static class ComponentsOfProgram
     public static void Load()
     {
         foreach (var assembly in new[] { "Kovra.Netcode", "Kovra" }) Assembly.Load(assembly);
+        ProjectLayers.Name();
     }
 }

@@ -16,9 +16,9 @@ internal sealed class Garden() : ModelMaker("garden")
     /// <summary>Each is a bow from its first point to its last, drawn towards the two between.</summary>
     private static readonly Vector3[][] Ways =
     [
-        [Arrival, new(0, 0, -2), new(-1, 0, 0), new(-4.6f, 0, 6)],
+        [Arrival, new(0, 0, -3), new(-1.8f, 0, -0.7f), new(-5.9f, 0, 8.9f)],
         [Arrival, new(14, 0, -8), new(15, 0, 3), new(10.5f, 0, 8.5f)],
-        [new(10.5f, 0, 8.5f), new(7, 0, 12.8f), new(1, 0, 10), new(-3.2f, 0, 3.6f)],
+        [new(10.5f, 0, 8.5f), new(7, 0, 12.8f), new(-0.7f, 0, 9.5f), new(-5.3f, 0, 7.5f)],
         [Arrival, new(-4, 0, -8), new(-6, 0, -4), new(-10.5f, 0, -3.5f)],
     ];
 
@@ -26,8 +26,8 @@ internal sealed class Garden() : ModelMaker("garden")
 
     private static readonly (Vector3 Middle, float Radius)[] Beds =
     [
-        (new(-3.6f, 0, -2.6f), 1.3f), (new(3.2f, 0, -3.3f), 1.1f), (new(-0.6f, 0, 11), 1.4f), (new(-11, 0, 6.5f), 1.4f),
-        (new(8, 0, -9.5f), 1.5f), (new(-7.5f, 0, -9.5f), 1.5f), (new(14.3f, 0, 6), 1.2f),
+        (new(-3.6f, 0, -2.6f), 1.3f), (new(3.2f, 0, -3.3f), 1.1f), (new(-0.4f, 0, 12.6f), 1.4f), (new(-11.5f, 0, 6), 1.4f),
+        (new(7.5f, 0, -10.5f), 1.5f), (new(-7.5f, 0, -9.5f), 1.5f), (new(14.8f, 0, 6.5f), 1.2f),
     ];
 
     private readonly Land _land = new(HeightAt);

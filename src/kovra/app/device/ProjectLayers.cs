@@ -13,7 +13,7 @@ public static class ProjectLayers
 
     private const int FirstFree = 8;
 
-    internal static void Name()
+    public static void Name()
     {
         string[] names = [LocalPlayer, Interactable, Grabbable, Teleport];
         for (var i = 0; i < names.Length; i++) Layers.SetName(FirstFree + i, names[i]);
