@@ -20,8 +20,8 @@ internal static class RoomsBench
 
     private static readonly Tour[] Tours =
     [
-        new("Atrium", [new(-1.9f, 0.3f, 130), new(-0.7f, 0.5f, 200), new(3.2f, 1.2f, 215)],
-            [new(0.4f, -3, 355), new(-1.5f, -3, 0), new(2.5f, 0, 50), new(-1.5f, 0, 305), new(0, 1, 220), new(3, 1.5f, 140)]),
+        new("Atrium", [new(-1.9f, 0.3f, 130), new(-0.7f, 0.5f, 200), new(2.2f, 1.2f, 215)],
+            [new(0.4f, -3, 355), new(-1.5f, -3, 0), new(3.6f, 0.6f, 45), new(-2.8f, -0.6f, 318), new(-3, 0, 225), new(2, -1, 135)]),
         new("Garden", [new(-1.2f, -2.9f, 130), new(0, -2.5f, 195), new(1.1f, -3.4f, 240)],
             [new(0.6f, -7, 5), new(-1.5f, -8.5f, 0), new(-2.4f, 0.8f, 337), new(0, 7, 120), new(-3, -7, 290), new(12, 4, 250)]),
     ];
@@ -45,9 +45,11 @@ internal static class RoomsBench
             {
                 Put(camera.Transform, view, EyeHeight);
                 (Screen.Current.Quality.Level, Screen.Current.Quality.AntiAliasing, camera.Far) = (0, 0, 90);
+                var before = Environment.CpuUsage.TotalTime;
                 var fastest = Enumerable.Range(0, Frames).Min(_ => Frame());
+                var work = (Environment.CpuUsage.TotalTime - before).TotalMilliseconds / Frames;
                 var (calls, triangles, _) = Screen.Current.Statistics;
-                Console.WriteLine($"{tour.Room} {number + 1}: {fastest:0} ms a frame, {calls} draw calls, {triangles / 1000} thousand triangles");
+                Console.WriteLine($"{tour.Room} {number + 1}: {fastest:0} ms a frame, {work:0} ms on all cores, {calls} calls, {triangles} triangles");
                 (Screen.Current.Quality.Level, Screen.Current.Quality.AntiAliasing) = (2, 4);
                 world.Step(0.05f);
                 var folder = Directory.CreateDirectory(Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "pictures"));

@@ -30,10 +30,10 @@ vec3 viewDirection() {
     return eye.w > 0.5 ? ahead.xyz : normalize(worldPosition - eye.xyz);
 }
 
-// The side of the surface that is being looked at.
+// The side of the surface that is being looked at. A front keeps its normal, also where that was bent away to look round.
 vec3 facingNormal() {
     vec3 normal = normalize(worldNormal);
-    return dot(normal, viewDirection()) > 0.0 ? -normal : normal;
+    return !gl_FrontFacing && dot(normal, viewDirection()) > 0.0 ? -normal : normal;
 }
 
 // The normal after a picture of bumps, whose blue points out of the surface.

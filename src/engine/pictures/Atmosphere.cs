@@ -40,6 +40,9 @@ public sealed class Atmosphere : Behaviour
     /// </summary>
     public Vector3 RoomSize { get; set; }
 
+    /// <summary>There are no walls to speak of: the sky lights everything alike, and nothing has to be measured.</summary>
+    public bool OpenAir { get; set; }
+
     /// <summary>The one that counts now. When the scenes have none, the active scene gets one.</summary>
     public static Atmosphere Current => Find() ?? new SceneObject("Atmosphere").Add<Atmosphere>();
 

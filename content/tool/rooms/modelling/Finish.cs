@@ -13,21 +13,27 @@ internal sealed record Finish(string Name, float Roughness, Func<Picture>? Pictu
     public static readonly Finish Wood = new("Wood", 0.55f, Textures.Grain, 1.2f);
     public static readonly Finish Planks = new("Planks", 0.5f, Textures.Planks, 3.2f);
     public static readonly Finish Plaster = new("Plaster", 0.95f, Textures.Plaster, 2);
+
+    /// <summary>Sheds a soft light on the whole room, which costs nothing while drawing, unlike lamps.</summary>
+    public static readonly Finish Ceiling = new("Ceiling", 1) { Shine = new Color(0.6f, 0.6f, 0.6f) };
+
     public static readonly Finish Cloth = new("Cloth", 1, Textures.Weave, 0.45f);
     public static readonly Finish Paving = new("Paving", 0.9f, Textures.Flagstones, 3.6f);
     public static readonly Finish Grass = new("Grass", 1, Textures.Grass, 3);
     public static readonly Finish Blades = new("Blades", 0.8f, Keywords: [Shader.DoubleSidedKeyword]);
-    public static readonly Finish Foliage = new("Foliage", 1, Textures.Twig, Keywords: [Shader.DoubleSidedKeyword, Shader.CutOutKeyword]);
+    public static readonly Finish Foliage = new("Foliage", 1, Textures.Twig, Keywords: [Shader.CutOutKeyword]);
     public static readonly Finish Glow = new("Glow", 1) { IsLit = false };
     public static readonly Finish Veil = new("Veil", 1, Keywords: [Shader.BlendKeyword]) { IsLit = false };
 
     private bool IsLit { get; init; } = true;
+    private Color? Shine { get; init; }
 
     public Material MakeMaterial()
     {
         var material = new Material(IsLit ? Shaders.Standard : Shaders.Unlit) { Name = Name };
         material.SetFloat("roughnessFactor", Roughness).SetTexture(Material.MainTexture, Picture?.Invoke());
         foreach (var keyword in Keywords ?? []) material.SetKeyword(keyword, true);
+        if (Shine is { } shine) material.SetKeyword("_EMISSION", true).SetColor("_EmissionColor", shine);
         return material;
     }
 }

@@ -70,14 +70,15 @@ internal static class Trees
     private static void AddLobe(Piece tree, Random random, Vector3 middle, float radius, int twigs, Color dark, Color light, bool isDense)
     {
         // A solid heart hides the twigs behind it, which are then not drawn.
-        if (isDense) tree.Add(Matt, Ball(radius * 0.72f, 8).Tinted(vertex => dark.Toned(0.8f + 0.12f * vertex.Normal.Y)).At(middle));
+        if (isDense) tree.Add(Matt, Ball(radius * 0.68f, 8).Tinted(vertex => dark.Toned(0.86f + 0.12f * vertex.Normal.Y)).At(middle));
         tree.Add(Foliage, Shape.Many(twigs, i =>
         {
             var height = 1 - (i + 0.5f) * 2 / twigs;
             var outwards = OnCircle(i * 137.5f, MathF.Sqrt(1 - height * height), height);
             var facing = Rotation.Looking(outwards + random.Direction() * 0.75f) * Rotation.FromAngles(0, 0, random.Between(0, 360));
             var color = Color.Lerp(dark, light, 0.4f + 0.35f * height + random.Between(-0.2f, 0.2f));
-            return Sheet(1, 1).Scaled(radius * (isDense ? 1.05f : 1.3f)).Turned(facing).At(outwards * radius * random.Between(isDense ? 0.75f : 0.4f, 0.92f))
+            var twig = isDense ? Sheet(1, 1) : Sheet(1, 1).Around(2);
+            return twig.Scaled(radius * (isDense ? 1.05f : 1.3f)).Turned(facing).At(outwards * radius * random.Between(isDense ? 0.75f : 0.4f, 0.92f))
                 .With(vertex => vertex with { Normal = Vector3.Normalize(vertex.Place + Vector3.UnitY * radius * 0.5f), Color = color }).At(middle);
         }));
     }

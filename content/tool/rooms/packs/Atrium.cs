@@ -57,10 +57,10 @@ internal sealed class Atrium() : ModelMaker("atrium")
         const float left = -2.5f, right = 5, back = -2.5f, front = 5, top = Height + 0.35f, eaves = 0.6f;
         return new Piece("Roof")
         {
-            { Plaster, Chalk, Block(new(-Side - eaves, Height, -End - eaves), new(left, top, End + eaves)) },
-            { Plaster, Chalk, Block(new(right, Height, -End - eaves), new(Side + eaves, top, End + eaves)) },
-            { Plaster, Chalk, Block(new(left, Height, -End - eaves), new(right, top, back)) },
-            { Plaster, Chalk, Block(new(left, Height, front), new(right, top, End + eaves)) },
+            { Ceiling, Chalk, Block(new(-Side - eaves, Height, -End - eaves), new(left, top, End + eaves)) },
+            { Ceiling, Chalk, Block(new(right, Height, -End - eaves), new(Side + eaves, top, End + eaves)) },
+            { Ceiling, Chalk, Block(new(left, Height, -End - eaves), new(right, top, back)) },
+            { Ceiling, Chalk, Block(new(left, Height, front), new(right, top, End + eaves)) },
             { Wood, Oak, Shape.Many(5, i => Box(Side * 2, 0.36f, 0.18f).At(0, Height - 0.178f, (i - 2) * Bay)) },
             { Wood, Oak, Shape.Many(7, i => Box(0.1f, 0.2f, front - back).At(left + i * Bay / 2, Height + 0.1f, (front + back) / 2)) },
         };

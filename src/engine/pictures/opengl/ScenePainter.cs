@@ -194,7 +194,7 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
         _scene.Air.Y = atmosphere is { FogColor.A: > 0 } ? 0 : 1;
         CaptureSky(sky, atmosphere);
         _scene.Air.W = atmosphere?.SkyLight ?? 1;
-        if (!_screen.Quality.RoomLight) _roomLight.Forget();
+        if (!_screen.Quality.RoomLight || atmosphere is { OpenAir: true }) _roomLight.Forget();
         else if (camera.DrawsToScreen) _roomLight.Update(_world, camera, _lights, _skyLight, (atmosphere?.SkyVersion ?? 0, _scene.Air.W));
         _roomLight.Write(ref _scene);
         _scene.Exposure = new Vector4(_roomLight.Eyes * (atmosphere?.Exposure ?? 1), 0);
