@@ -81,6 +81,8 @@ internal static class RoomsBench
             var move = moves.Add(Resources.Shipped.Load<AnimationClip>(number == 1 ? "moves#Wave" : "moves#Idle")!);
             moves.ShowPose(move.Name, 0.8f);
         }
+        // The camera that the room's session brings along would draw everything a second time.
+        Search.All<ArrivalView>().Single().SceneObject.Destroy();
         var camera = new SceneObject("Camera").Add<Camera>();
         Put(camera.Transform, tour.Views[0], EyeHeight);
         return camera;

@@ -45,12 +45,20 @@ vec3 lamplight(int lamp, out vec3 direction) {
     return color.rgb * (fade * fade * inCone / (1.0 + 9.0 * reach));
 }
 
-int lampCount() { return int(air.z); }
+int lampCount() {
+#ifdef LAMPLESS
+    return 0;
+#endif
+    return int(air.z);
+}
 
 // Matt and shining parts of one light on a physically based surface.
 vec3 reflected(Surface s, vec3 view, vec3 direction, vec3 light) {
     float facing = dot(s.normal, direction);
     if (facing <= 0.0) return vec3(0);
+#ifdef MATT
+    return s.color * light * facing;
+#endif
     vec3 halfway = normalize(direction - view);
     float a = s.roughness * s.roughness, a2 = a * a;
     float nh = max(dot(s.normal, halfway), 0.0), lh = max(dot(direction, halfway), 0.0);
@@ -69,6 +77,9 @@ struct Around {
 };
 
 Around aroundHere(vec3 normal) {
+#ifdef OUTDOORS
+    return Around(fromSky(normal), vec3(0), 1.0);
+#endif
     // Read one step in front of the surface, where no point of the grid lies behind it.
     vec3 place = (worldPosition + normal * roomScale.w) * roomScale.xyz + roomOffset.xyz;
     vec3 fromEdge = min(place, 1.0 - place);
@@ -92,11 +103,14 @@ vec3 lit(Surface s) {
         if (color != vec3(0)) light += reflected(s, view, direction, color);
     }
 
+    Around around = aroundHere(s.normal);
+#ifdef MATT
+    return light + fromSide(around, s.normal) * (s.color + 0.02) * s.occlusion + s.glow;
+#endif
     vec3 mirror = mix(vec3(0.04), s.color, s.metallic);
     float grazing = pow(1.0 - max(-dot(s.normal, view), 0.0), 5.0);
     mirror += (max(vec3(1.0 - s.roughness), mirror) - mirror) * grazing;
     vec3 bounced = reflect(view, s.normal);
-    Around around = aroundHere(s.normal);
     vec3 reflection = textureLod(skyPicture, bounced, s.roughness * 5.0).rgb * air.w;
     reflection = mix(fromSide(around, bounced), reflection, around.open);
     return light + (fromSide(around, s.normal) * s.color * (1.0 - s.metallic) + reflection * mirror) * s.occlusion + s.glow;

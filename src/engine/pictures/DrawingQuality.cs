@@ -24,4 +24,7 @@ public sealed class DrawingQuality
     internal float Tolerance => Level switch { 0 => 2.5f, 1 => 1.5f, _ => 0.8f };
 
     internal int ShadowSize => Level == 0 ? 1024 : 2048;
+
+    /// <summary>Metres around the middle of the view that get shadows.</summary>
+    internal float ShadowRadius => Level == 0 ? 17 : 24;
 }

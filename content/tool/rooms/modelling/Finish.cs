@@ -10,12 +10,13 @@ internal sealed record Finish(string Name, float Roughness, Func<Picture>? Pictu
 {
     public static readonly Finish Matt = new("Matt", 0.85f);
     public static readonly Finish Glaze = new("Glaze", 0.3f);
-    public static readonly Finish Wood = new("Wood", 0.55f, Textures.Grain, 1.2f);
+    public static readonly Finish Wood = new("Wood", 0.8f, Textures.Grain, 1.2f);
     public static readonly Finish Planks = new("Planks", 0.5f, Textures.Planks, 3.2f);
     public static readonly Finish Plaster = new("Plaster", 0.95f, Textures.Plaster, 2);
 
-    /// <summary>Sheds a soft light on the whole room, which costs nothing while drawing, unlike lamps.</summary>
-    public static readonly Finish Ceiling = new("Ceiling", 1) { Shine = new Color(0.6f, 0.6f, 0.6f) };
+    // These two shed a soft light on the whole room. Unlike lamps, that costs nothing while drawing.
+    public static readonly Finish Whitewash = Plaster with { Name = "Whitewash", Shine = new Color(0.44f, 0.4f, 0.33f) };
+    public static readonly Finish Ceiling = new("Ceiling", 1) { Shine = new Color(0.62f, 0.59f, 0.53f) };
 
     public static readonly Finish Cloth = new("Cloth", 1, Textures.Weave, 0.45f);
     public static readonly Finish Paving = new("Paving", 0.9f, Textures.Flagstones, 3.6f);

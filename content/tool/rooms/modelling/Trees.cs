@@ -33,8 +33,8 @@ internal static class Trees
         for (var i = 0; i < 9; i++)
         {
             var lobe = OnCircle(i * 137.5f, height * 0.17f * (1 - i * i / 72f), height * (0.56f + i * 0.042f));
-            tree.Add(Wood, bark, Branch(Trunk(0.36f + i * 0.06f), lobe, height * 0.006f));
-            AddLobe(tree, random, lobe, height * 0.115f, 15, Leaf, YoungLeaf, isDense: false);
+            tree.Add(Wood, bark, Branch(Trunk(0.42f + i * 0.05f), lobe, height * 0.004f));
+            AddLobe(tree, random, lobe, height * 0.115f, 17, Leaf, YoungLeaf, isDense: false);
         }
         return tree;
 

@@ -22,11 +22,11 @@ internal sealed class Atrium() : ModelMaker("atrium")
     private static Piece Hall() => new("Hall")
     {
         { Planks, Oak, Flat(-Side, -End, Side, End, 0) },
-        { Plaster, Chalk, Block(new(-Side - Thick, 0, -End), new(-Side, Height, End)) },
-        { Plaster, Chalk, Block(new(-Side - Thick, 0, -End - Thick), new(Side + Thick, Height, -End)) },
-        { Plaster, Chalk, Block(new(GlassFrom, GlassTop, End), new(Side + Thick, Height, End + Thick)) },
-        { Plaster, Chalk, Block(new(Side, GlassTop, -End), new(Side + Thick, Height, End)) },
-        { Plaster, Pine.Toned(1.2f), Block(new(-Side - Thick, 0, End), new(GlassFrom, Height, End + Thick)) },
+        { Whitewash, Chalk, Block(new(-Side - Thick, 0, -End), new(-Side, Height, End)) },
+        { Whitewash, Chalk, Block(new(-Side - Thick, 0, -End - Thick), new(Side + Thick, Height, -End)) },
+        { Whitewash, Chalk, Block(new(GlassFrom, GlassTop, End), new(Side + Thick, Height, End + Thick)) },
+        { Whitewash, Chalk, Block(new(Side, GlassTop, -End), new(Side + Thick, Height, End)) },
+        { Plaster, Teal.Toned(1.08f), Block(new(-Side - Thick, 0, End), new(GlassFrom, Height, End + Thick)) },
         { Wood, Oak, Block(new(-Side, 0, -End), new(-Side + 0.025f, 0.14f, End)) },
         { Wood, Oak, Block(new(-Side, 0, -End), new(Side, 0.14f, -End + 0.025f)) },
         { Sideboard(), shape => shape.At(-6, 0, End - 0.25f) },
@@ -152,7 +152,12 @@ internal sealed class Atrium() : ModelMaker("atrium")
         (float Width, Color Color)[] stripes = [(0.3f, Linen), (0.1f, Teal), (0.1f, Linen), (0.1f, Honey), (4, Linen)];
         var x = -2.6f;
         var half = Shape.Join(stripes.Select(stripe => Flat(x, -2.1f, x = MathF.Min(x + stripe.Width, 0), 2.1f, 0).Tinted(stripe.Color)));
-        return new Piece("Rugs") { { Cloth, round.At(-5.8f, 0.012f, 2.8f) }, { Cloth, half.Around(2).At(6.2f, 0.012f, 3.7f) } };
+        return new Piece("Rugs")
+        {
+            { Cloth, round.At(-5.8f, 0.012f, 2.8f) },
+            { Cloth, half.Around(2).At(6.2f, 0.012f, 3.7f) },
+            { Cloth, Shape.Join(Band(1.9f, 1.7f, Sage), Band(1.7f, 0, Linen)).At(-7.2f, 0.012f, -5) },
+        };
 
         static Shape Band(float outer, float inner, Color color) => Lathe(64, (outer, 0), (inner, 0)).MappedFromAbove().Tinted(color);
     }

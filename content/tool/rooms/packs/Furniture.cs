@@ -69,9 +69,9 @@ internal sealed class Furniture() : ModelMaker("furniture")
 
     private static Piece RoundTable() => new("Round table")
     {
-        { Wood, Walnut, Drum(1.7f, 0.055f, 0.02f, 64).MappedFromAbove().At(0, 0.695f, 0) },
-        { Wood, Walnut.Toned(0.8f), Lathe(32, (0.75f, 0), (0.55f, 0.3f), (0.55f, 0.5f), (0.7f, 0.7f)) },
-        { Veil, Shade(2.6f, 2.6f, 0.35f) },
+        { Wood, Walnut.Toned(1.12f), Drum(1.7f, 0.055f, 0.02f, 64).MappedFromAbove().At(0, 0.695f, 0) },
+        { Wood, Oak, Lathe(32, (0.75f, 0), (0.55f, 0.3f), (0.55f, 0.5f), (0.7f, 0.7f)) },
+        { Veil, Shade(1.7f, 1.7f, 0.2f) },
     };
 
     private static Piece CoffeeTable() => new("Coffee table")

@@ -33,7 +33,7 @@ internal sealed class Garden() : ModelMaker("garden")
     private readonly Land _land = new(HeightAt);
 
     protected override IEnumerable<Piece> Pieces() =>
-        [Ground(), Paths(), Pond(), Shore(), Wall(), Fence(), .. Beds.Select(Bed), Stage.Make(), Lantern(), Parasol(), .. _land.Woods(30, _ => true)];
+        [Ground(), Paths(), Tufts(), Pond(), Shore(), Wall(), Fence(), .. Beds.Select(Bed), Stage.Make(), Lantern(), Parasol(), .. _land.Woods(30, _ => true)];
 
     private static float ShoreAt(float degrees) =>
         4.1f + 0.55f * MathF.Sin(degrees * 2 * Rotation.ToRadians + 0.6f) + 0.25f * MathF.Sin(degrees * 3 * Rotation.ToRadians);
@@ -77,6 +77,18 @@ internal sealed class Garden() : ModelMaker("garden")
 
     private static Vector3 Along(Vector3[] way, float share) =>
         way.Length == 1 ? way[0] : Along([.. way.Zip(way.Skip(1), (from, to) => Vector3.Lerp(from, to, share))], share);
+
+    /// <summary>What the mower misses: along the paths and at the foot of the wall.</summary>
+    private static Piece Tufts()
+    {
+        var random = new Random(9);
+        var paved = Ways.SelectMany(way => Enumerable.Range(0, 60).Select(step => (Middle: Along(way, step / 59f), Radius: PathWidth / 2)))
+            .Concat(Squares).ToArray();
+        var places = Enumerable.Range(0, 9000).Select(_ => OnCircle(random.Between(0, 360), WallRadius * MathF.Sqrt(random.NextSingle())))
+            .Where(place => place.Length() > WallRadius - 0.25f || paved.Min(spot => Vector3.Distance(place, spot.Middle) - spot.Radius) is > 0 and < 0.3f);
+        var tufts = places.Where(place => FromShore(place) > 0.6f).Select(place => Herbs.Tuft(random, random.Between(0.1f, 0.22f), 6, Lawn.Toned(0.9f)).At(place));
+        return new Piece("Tufts") { { Blades, Shape.Join(tufts) } };
+    }
 
     private static Piece Pond()
     {

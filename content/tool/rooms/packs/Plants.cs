@@ -11,7 +11,7 @@ internal sealed class Plants() : ModelMaker("plants")
 {
     protected override IEnumerable<Piece> Pieces() =>
     [
-        Trees.Broad("Oak", 1, 7, 2.9f, Leaf, YoungLeaf), Trees.Broad("Cherry", 2, 5, 2.3f, Color.Parse("#E39AAA"), Color.Parse("#FFE1E1")),
+        Trees.Broad("Oak", 1, 7, 2.9f, Leaf, YoungLeaf), Trees.Broad("Cherry", 2, 5.8f, 2.3f, Color.Parse("#E39AAA"), Color.Parse("#FFE1E1")),
         Trees.Broad("Maple", 5, 6, 2.3f, Color.Parse("#C9803A"), Color.Parse("#EFC75E")), Trees.Slender("Birch", 3, 7.5f, Chalk),
         Trees.Slender("Fig", 4, 3.9f, Bark), Trees.Bush("Bush", 6, Leaf), Trees.Bush("Rose bush", 7, DarkLeaf, Rose),
         Potted("Palm", Chalk, 0.27f, Palm()), Potted("Rubber plant", Clay, 0.24f, RubberPlant()),

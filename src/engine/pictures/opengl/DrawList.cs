@@ -39,7 +39,9 @@ internal sealed unsafe class DrawList(Gpu gpu)
         _count = 0;
     }
 
-    public void Add(in DrawItem item, float distance)
+    /// <param name="distance">Metres to its middle.</param>
+    /// <param name="reach">Metres to its far end.</param>
+    public void Add(in DrawItem item, float distance, float reach)
     {
         if (_count == _items.Length)
         {
@@ -48,7 +50,7 @@ internal sealed unsafe class DrawList(Gpu gpu)
             Array.Resize(ref _order, _count * 2);
         }
         _items[_count] = item;
-        _keys[_count] = KeyOf(item, distance);
+        _keys[_count] = KeyOf(item, distance, reach);
         _order[_count] = _count;
         _count++;
     }
@@ -86,13 +88,17 @@ internal sealed unsafe class DrawList(Gpu gpu)
         }
     }
 
-    // From the highest bits down: the queue; then for solid things whatever saves changes between calls, for
-    // see-through ones the sorting order and the distance.
-    private static ulong KeyOf(in DrawItem item, float distance)
+    // From the highest bits down: the queue; then for solid things roughly how far they reach and whatever saves changes
+    // between calls, for see-through ones the sorting order and the distance.
+    private static ulong KeyOf(in DrawItem item, float distance, float reach)
     {
         var key = (ulong)Math.Clamp(item.Material.Queue, 0, 0xFFFF) << 48;
         if (item.Material.Queue < Shader.BlendedQueue)
-            return key | (ulong)(ushort)item.Material.Number << 32 | (ulong)(ushort)item.Mesh.Number << 16 | (ushort)item.Triangles.First;
+        {
+            // Near things first and the ground last: what is hidden already is not shaded.
+            var zone = (ulong)Math.Clamp((int)(MathF.Log2(1 + reach / 4) * 2), 0, 15);
+            return key | zone << 44 | (ulong)(item.Material.Number & 0xFFF) << 32 | (ulong)(ushort)item.Mesh.Number << 16 | (ushort)item.Triangles.First;
+        }
         var order = (ulong)(ushort)(Math.Clamp(item.Renderer.SortingOrder, -0x8000, 0x7FFF) + 0x8000);
         return key | order << 32 | ~BitConverter.SingleToUInt32Bits(MathF.Max(distance, 0));
     }

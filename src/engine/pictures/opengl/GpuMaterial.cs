@@ -12,7 +12,7 @@ internal sealed class GpuMaterial : GpuCopy
     private readonly GpuPrograms _programs;
     private readonly Material _material;
     private readonly MaterialValues? _overrides;
-    private readonly uint[] _variants = new uint[128];
+    private readonly uint[] _variants = new uint[(int)ShaderFlags.Outdoors * 2];
     private readonly uint _block;
     private Shader _shader = null!;
     private string _keywords = "";
@@ -90,6 +90,7 @@ internal sealed class GpuMaterial : GpuCopy
         }
         Array.Clear(_variants);
         _keywords = string.Join(' ', _shader.Keywords.Where(_material.HasKeyword));
+        if (IsMatt()) _keywords += " MATT";
 
         var blended = _material.HasKeyword(Shader.BlendKeyword);
         var cutOut = _material.HasKeyword(Shader.CutOutKeyword);
@@ -106,6 +107,9 @@ internal sealed class GpuMaterial : GpuCopy
         Gpu.GL.BindBuffer(BufferTargetARB.UniformBuffer, _block);
         Gpu.GL.BufferData<float>(BufferTargetARB.UniformBuffer, numbers, BufferUsageARB.DynamicDraw);
     }
+
+    /// <summary>So rough that nobody sees what it mirrors, which is the dearest part of its light.</summary>
+    private bool IsMatt() => ValueOf("roughnessFactor")?.X >= 0.8f && !(ValueOf("metallicFactor")?.X > 0) && !_material.HasKeyword("_METALLICGLOSSMAP");
 
     private Vector4? ValueOf(string property) =>
         _overrides != null && _overrides.Numbers.TryGetValue(property, out var own) ? own

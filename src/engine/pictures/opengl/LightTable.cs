@@ -9,9 +9,12 @@ internal sealed class LightTable
 
     public Light? Sun { get; private set; }
 
+    /// <summary>Anywhere, in view or not: turning one's head must not call for other shaders.</summary>
+    public bool HasLamps { get; private set; }
+
     public void Collect(World world, Camera camera, in Sight view)
     {
-        Sun = null;
+        (Sun, HasLamps) = (null, false);
         _lamps.Clear();
         foreach (var list in world.Index.Of(typeof(Light)))
             foreach (var component in list)
@@ -23,6 +26,7 @@ internal sealed class LightTable
                     if (Sun == null || light.Intensity > Sun.Intensity) Sun = light;
                     continue;
                 }
+                HasLamps = true;
                 var place = light.Transform.Position;
                 if (light.Range <= 0 || !view.Sees(place, light.Range)) continue;
                 var distance = MathF.Max(Vector3.Distance(place, camera.Transform.Position), 1);

@@ -194,15 +194,17 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
         _scene.Air.Y = atmosphere is { FogColor.A: > 0 } ? 0 : 1;
         CaptureSky(sky, atmosphere);
         _scene.Air.W = atmosphere?.SkyLight ?? 1;
-        if (!_screen.Quality.RoomLight || atmosphere is { OpenAir: true }) _roomLight.Forget();
+        var isOutdoors = !_screen.Quality.RoomLight || atmosphere is { OpenAir: true };
+        if (isOutdoors) _roomLight.Forget();
         else if (camera.DrawsToScreen) _roomLight.Update(_world, camera, _lights, _skyLight, (atmosphere?.SkyVersion ?? 0, _scene.Air.W));
         _roomLight.Write(ref _scene);
         _scene.Exposure = new Vector4(_roomLight.Eyes * (atmosphere?.Exposure ?? 1), 0);
         for (var i = 0; i < 9; i++) _scene.SkyLight[i] = _skyLight.Light[i] * _scene.Air.W;
 
         var sun = _lights.Sun is { CastsShadows: true } ? _lights.Sun : null;
-        if (sun != null) _shadow.Follow(camera, sun);
-        _walk.Go(_world, camera, view, sun == null ? null : _shadow.Sight);
+        if (sun != null) _shadow.Follow(camera, sun, _screen.Quality);
+        var lighting = (_lights.HasLamps ? 0 : ShaderFlags.Lampless) | (isOutdoors ? ShaderFlags.Outdoors : 0);
+        _walk.Go(_world, camera, view, sun == null ? null : _shadow.Sight, lighting);
         _walk.Objects.Upload();
         _statistics.Objects += _walk.Count;
 

@@ -14,7 +14,7 @@ internal sealed class SceneWalk(Gpu gpu, GpuPrograms programs)
 
     public int Count { get; private set; }
 
-    public void Go(World world, Camera camera, in Sight view, in Sight? sun)
+    public void Go(World world, Camera camera, in Sight view, in Sight? sun, ShaderFlags lighting)
     {
         Seen.Clear();
         Shadows.Clear();
@@ -40,7 +40,7 @@ internal sealed class SceneWalk(Gpu gpu, GpuPrograms programs)
                 var copy = GpuMesh.Of(gpu, mesh);
                 var scale = MathF.Max(bounds.Extents.Length() / MathF.Max(mesh.Bounds.Extents.Length(), 1e-6f), 1e-6f);
                 var look = Describe(renderer, copy, mesh);
-                if (isSeen) AddSeen(look, view.ToleranceFor(bounds) / scale, view.DistanceTo(bounds));
+                if (isSeen) AddSeen(look with { Flags = look.Flags | lighting }, view.ToleranceFor(bounds) / scale, view.DistanceTo(bounds), bounds);
                 if (throwsShadow) AddShadow(look, sun!.Value.ToleranceFor(bounds) / scale);
             }
         Seen.Plan(Objects);
@@ -57,14 +57,14 @@ internal sealed class SceneWalk(Gpu gpu, GpuPrograms programs)
         return new DrawItem { Renderer = renderer, Mesh = mesh, Flags = flags, Pose = pose, Mirrored = renderer.DrawnAt.GetDeterminant() < 0 };
     }
 
-    private void AddSeen(DrawItem item, float tolerance, float distance)
+    private void AddSeen(DrawItem item, float tolerance, float distance, in Bounds bounds)
     {
         if (!item.Renderer.ReceivesShadows) item.Flags |= ShaderFlags.Unshadowed;
         for (var part = 0; part < item.Mesh.PartCount; part++)
         {
             item.Triangles = item.Mesh.Choose(part, tolerance);
             item.Material = MaterialOf(item.Renderer, part);
-            if (item.Triangles.Count > 0) Seen.Add(item, distance);
+            if (item.Triangles.Count > 0) Seen.Add(item, distance, distance + bounds.Extents.Length());
         }
     }
 
@@ -77,7 +77,7 @@ internal sealed class SceneWalk(Gpu gpu, GpuPrograms programs)
             item.Material = MaterialOf(item.Renderer, part);
             if (item.Triangles.Count == 0 || !item.Material.CastsShadows) continue;
             if (item.Material.HasPlainShadow) item.Material = GpuMaterial.Of(gpu, programs, PlainShadow, null, 0);
-            Shadows.Add(item, 0);
+            Shadows.Add(item, 0, 0);
         }
     }
 

@@ -19,4 +19,8 @@ internal enum ShaderFlags
     Sky = 32,
     /// <summary>The sky as light, for the scene to be lit by.</summary>
     Capture = 64,
+    /// <summary>There is no lamp in the world. Software drawing goes through every branch, so what is not needed is left out.</summary>
+    Lampless = 128,
+    /// <summary>The light of the room is not measured.</summary>
+    Outdoors = 256,
 }
