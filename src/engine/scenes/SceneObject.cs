@@ -122,7 +122,7 @@ public sealed class SceneObject : EngineObject
         if (!alsoInactive && !Active) return;
         foreach (var component in _components)
             if (component is T match) found.Add(match);
-        foreach (var child in Transform.Children) child.SceneObject.FindAllInChildren(found, alsoInactive);
+        for (var i = 0; i < Transform.Children.Count; i++) Transform.Children[i].SceneObject.FindAllInChildren(found, alsoInactive);
     }
 
     public List<T> FindAllInChildren<T>(bool alsoInactive = false) where T : class

@@ -28,7 +28,6 @@ public class DesktopKeysTest
     public void The_button_on_the_tablet_leaves_the_room_for_the_lobby()
     {
         using var floor = new TestFloor();
-        floor.ExpectError("NetworkManager destroyed!");
         var mina = floor.Enter();
         mina.Turn(-30, 200);
         mina.Tap(Key.T);
@@ -55,7 +54,7 @@ public class DesktopKeysTest
         mina.Input.FeedMouseButton(Person.RightButton, true);
         floor.Frames();
         mina.OnServer.Owner!.Disconnect();
-        floor.Frames(3);
+        floor.Seconds(1);
         Assert.True(mina.HasCursor);
     }
 

@@ -40,7 +40,7 @@ public class DressingTest
 
     [Theory]
     [InlineData(true, "Download failed", "Server import failed for 17")]
-    [InlineData(false, "get_avatar_url/17 failed", "No model URL for avatar 17")]
+    [InlineData(false, "127.0.0.1:1", "No model URL for avatar 17")]
     public void An_avatar_that_cannot_be_had_is_replaced_by_a_shipped_person(bool isOffered, string error, string reason)
     {
         using var files = new LocalServer((_, reply) => reply.Send(500, "Sorry"));

@@ -80,6 +80,7 @@ public class RoomStateTest
         Near.Faces(0, 110, tag.Transform);
         Near.Faces(0, 90, mina.SeenBy(jonas).Transform);
         var plate = (RectTransform)tag.NameText.Transform.Parent!;
+        plate.LayOutNow();
         Assert.InRange(plate.Rect.Width, 120, ((RectTransform)tag.Transform).Rect.Width);
 
         tag.voiceChat!.LipSyncLevel = 0.5f;
@@ -100,6 +101,6 @@ public class RoomStateTest
         floor.Seconds(1);
         var before = GC.GetAllocatedBytesForCurrentThread();
         for (var i = 0; i < 100; i++) jonas.World.Step(1f / 60);
-        Assert.InRange(GC.GetAllocatedBytesForCurrentThread() - before, 0, 2000);
+        Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
     }
 }

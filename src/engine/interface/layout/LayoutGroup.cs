@@ -84,8 +84,9 @@ public abstract class LayoutGroup : Behaviour
     protected static Vector2 Measure(RectTransform child, float width)
     {
         var wish = child.SceneObject.Find<LayoutSize>();
-        if (wish is { Width: >= 0 }) width = Math.Min(width, wish.Width);
+        if (wish != null) width = Math.Min(width, wish.Width >= 0 ? wish.Width : wish.MostWidth);
         var size = child.HasOwnSize ? child.SizeDelta : Natural(child, width);
+        if (wish != null) size.X = Math.Min(size.X, wish.MostWidth);
         return new Vector2(wish is { Width: >= 0 } ? wish.Width : size.X, wish is { Height: >= 0 } ? wish.Height : size.Y);
     }
 
@@ -117,6 +118,9 @@ public sealed class LayoutSize : Behaviour
     /// <summary>Below 0 leaves it to the widget.</summary>
     public float Width { get; set { field = value; Tell(); } } = -1;
     public float Height { get; set { field = value; Tell(); } } = -1;
+
+    /// <summary>A widget that would need more gets no more than this.</summary>
+    public float MostWidth { get; set { field = value; Tell(); } } = float.MaxValue;
 
     /// <summary>Its share of the room that a list has left, or lacks.</summary>
     public float Grow { get; set { field = Math.Max(0, value); Tell(); } }

@@ -6,6 +6,9 @@ using Kovra.Netcode;
 [Order(100)]
 public sealed partial class Windows_NetworkCharacterController : FirstPersonPlayer
 {
+    /// <summary>The controller calls it standing while the soles are still a few centimetres up. At this speed they come down.</summary>
+    private const float SettlingSpeed = 0.5f;
+
     /// <summary>Metres a second; gravity in metres a second squared.</summary>
     public float walkingSpeed = 7.5f;
     public float runningSpeed = 11.5f;
@@ -125,7 +128,8 @@ public sealed partial class Windows_NetworkCharacterController : FirstPersonPlay
         if (jumps) motor?.ClearKnockback();
         var rise = jumps ? jumpSpeed
             : IsRidingMovingPlatform || motor is { IsRidingRideableSurface: true } ? 0
-            : moveDirection.Y - (characterController.IsGrounded ? 0 : gravity * Time.Delta);
+            : characterController.IsGrounded ? Math.Min(moveDirection.Y, -SettlingSpeed)
+            : moveDirection.Y - gravity * Time.Delta;
         moveDirection = Vector3.Transform(wish, Rotation.FromAngles(0, rotationY, 0)) with { Y = rise };
         characterController.Move(moveDirection * Time.Delta);
     }
