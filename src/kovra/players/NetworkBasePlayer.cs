@@ -33,7 +33,7 @@ public abstract partial class NetworkBasePlayer : NetworkComponent, INetworkPlay
     public bool IsRoomAdmin => syncIsRoomAdmin;
 
     /// <summary>This is the person at this client, and the server can be told things.</summary>
-    private bool CanReport => IsLocalPlayer && NetworkClient.Active;
+    protected bool CanReport => IsLocalPlayer && NetworkClient.Active;
 
     [Command] public partial void CmdSetUsername(string username);
     [Command] public partial void CmdSetAvatarIndex(int index);

@@ -47,13 +47,13 @@ public class DesktopKeysTest
     }
 
     [Fact]
-    public void Who_loses_the_connection_gets_the_cursor_back()
+    public void Who_is_taken_out_of_the_room_gets_the_cursor_back()
     {
         using var floor = new TestFloor();
         var mina = floor.Enter();
         mina.Input.FeedMouseButton(Person.RightButton, true);
         floor.Frames();
-        mina.OnServer.Owner!.Disconnect();
+        NetworkManager.singleton!.StopClient();
         floor.Seconds(1);
         Assert.True(mina.HasCursor);
     }

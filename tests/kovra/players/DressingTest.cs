@@ -40,12 +40,13 @@ public class DressingTest
 
     [Theory]
     [InlineData(true, "Download failed", "Server import failed for 17")]
-    [InlineData(false, "127.0.0.1:1", "No model URL for avatar 17")]
+    [InlineData(false, "get_avatar_url/17 failed", "No model URL for avatar 17")]
     public void An_avatar_that_cannot_be_had_is_replaced_by_a_shipped_person(bool isOffered, string error, string reason)
     {
         using var files = new LocalServer((_, reply) => reply.Send(500, "Sorry"));
         using var floor = new TestFloor();
         floor.ExpectError(error);
+        if (!isOffered) floor.ExpectError("[API Error]");
         var player = floor.Enter(avatar: 17, before: () => Offer(files, isOffered ? 17 : 3)).Player;
         floor.Until(() => player.LoadedAvatarId == 17);
         Assert.True(floor.Logged(reason) && floor.Logged("Registry fallback applied for avatar 17."));

@@ -145,8 +145,15 @@ public sealed class RectTransform : Transform, IOnScreen
     public Vector2 FromScreen(Vector2 screenPoint) => RootCanvas is { } canvas && canvas.Locate(this, screenPoint) is { } point ? point : default;
 
     /// <summary>Where a pointer has to go to meet its middle; null while it cannot be seen.</summary>
-    [NotInScenes] public Vector2? ScreenPoint =>
-        SceneObject.Active && RootCanvas is { IsShown: true } canvas ? canvas.ToScreen(ToWorldPoint(new Vector3(Rect.Center, 0))) : null;
+    [NotInScenes] public Vector2? ScreenPoint
+    {
+        get
+        {
+            if (!SceneObject.Active || RootCanvas is not { IsShown: true } canvas) return null;
+            LayOutNow(); // Without a window nothing else may have asked for it.
+            return canvas.ToScreen(ToWorldPoint(new Vector3(Rect.Center, 0)));
+        }
+    }
 
     /// <summary>Works out waiting lists and grids in and below this rectangle now instead of later in the frame.</summary>
     public void LayOutNow() => InterfaceLoop.Of(SceneObject.World).LayOut();

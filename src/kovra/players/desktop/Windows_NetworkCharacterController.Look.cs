@@ -131,7 +131,7 @@ public sealed partial class Windows_NetworkCharacterController
 
     private void TrySendLookDirection()
     {
-        if (Time.Now < _nextLookSendTime) return;
+        if (!CanReport || Time.Now < _nextLookSendTime) return;
         var wasLost = Time.Now >= _nextLookSendTime + EchoPatience && Differs(syncLookPitch, syncLookYaw, rotationX, rotationY);
         if (!wasLost && !Differs(rotationX, rotationY, _lastSentLookPitch, _lastSentLookYaw)) return;
         (_lastSentLookPitch, _lastSentLookYaw, _nextLookSendTime) = (rotationX, rotationY, Time.Now + Rules.LookSendInterval);

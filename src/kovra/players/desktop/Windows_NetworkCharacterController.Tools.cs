@@ -123,7 +123,7 @@ public sealed partial class Windows_NetworkCharacterController
     private void KeepUpLaserBeam()
     {
         if (isLaserVisible) Laser?.SetBeamVisible(true);
-        if (syncLaserBeamActive != isLaserVisible && Time.Now >= _nextBeamSendTime) SendBeamState();
+        if (CanReport && syncLaserBeamActive != isLaserVisible && Time.Now >= _nextBeamSendTime) SendBeamState();
     }
 
     private void SendBeamState()
