@@ -175,8 +175,11 @@ internal sealed class ClientSession : IDisposable
     private void Receive()
     {
         try { _transport?.Receive(); }
-        catch (Exception failure) { Guard(() => Manager!.OnClientTransportException(failure)); }
+        catch (Exception failure) { TellOf(failure); }
     }
+
+    // A method of its own, or what the lambda holds would be allocated in every frame.
+    private void TellOf(Exception failure) => Guard(() => Manager!.OnClientTransportException(failure));
 
     private void Flush()
     {
