@@ -6,6 +6,12 @@ if (args is ["crowd", var kind, .. var crowd])
     return 0;
 }
 
+if (args is ["bots", var count, var port])
+{
+    Bots.Run(int.Parse(count), ushort.Parse(port)); // A process of clients for the room server of "players".
+    return 0;
+}
+
 // dotnet run -c Release --project bench [subject]
 var subjects = new Dictionary<string, Action>
 {
@@ -15,6 +21,7 @@ var subjects = new Dictionary<string, Action>
     ["interface"] = CanvasBench.Run,
     ["netcode"] = () => RoomLoad.Run([.. args.Skip(1)]),
     ["physics"] = PhysicsBench.Run,
+    ["players"] = () => FullRoomBench.Run(args is [_, var bots] ? int.Parse(bots) : 50),
     ["roomloading"] = () => EnteringBench.Run(args.ElementAtOrDefault(1) ?? "Atrium"),
     ["rooms"] = () => RoomsBench.Run([.. args.Skip(1)]),
     ["sound"] = MixingBench.Run,

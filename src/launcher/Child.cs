@@ -32,6 +32,9 @@ public sealed class Child : IDisposable
 
     public string LogFile { get; }
 
+    /// <summary>On all cores together, since it started.</summary>
+    public TimeSpan ProcessorTime => _process.TotalProcessorTime;
+
     public string LogText
     {
         get

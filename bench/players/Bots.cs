@@ -1,0 +1,64 @@
+using System.Diagnostics;
+using System.Numerics;
+using Kovra.API;
+using Kovra.Engine;
+using Kovra.Launcher;
+using Kovra.Netcode;
+
+namespace Kovra.Bench;
+
+/// <summary>
+/// Clients without a window, many in one process. Each signs in, enters the room and then walks in circles by its keys and
+/// its mouse. They leave when standard input ends.
+/// </summary>
+internal static class Bots
+{
+    private const int FramesPerSecond = 30, RightButton = 1;
+
+    private static readonly DemoPerson[] People = [DemoPerson.Mina, DemoPerson.Jonas, DemoPerson.Sara, DemoPerson.David];
+
+    public static void Run(int count, ushort port)
+    {
+        var settings = SettingsReader.Read() with { Display = DisplayKind.None };
+        var worlds = new List<World>();
+        var entries = new List<Task>();
+        var end = Task.Run(Console.In.ReadToEnd);
+        var clock = Stopwatch.StartNew();
+        for (var last = TimeSpan.Zero; !end.IsCompleted;)
+        {
+            // One after the other, as people come.
+            if (worlds.Count < count && entries.TrueForAll(entry => entry.IsCompleted))
+            {
+                worlds.Add(new World(settings with { DataFolder = Path.Combine(settings.DataFolder, $"{worlds.Count}") }));
+                entries.Add(Enter(worlds[^1], People[worlds.Count % People.Length], port));
+            }
+            var now = clock.Elapsed;
+            for (var i = 0; i < worlds.Count; i++) Walk(worlds[i], i, (float)(now - last).TotalSeconds);
+            last = now;
+            var rest = now + TimeSpan.FromSeconds(1.0 / FramesPerSecond) - clock.Elapsed;
+            if (rest > TimeSpan.Zero) Thread.Sleep(rest);
+        }
+        foreach (var world in worlds) world.Dispose();
+    }
+
+    /// <summary>The room as it is packed, without the way through the lobby. Every sign-in gives a token of its own.</summary>
+    public static async Task Enter(World world, DemoPerson person, ushort port)
+    {
+        ProgramStart.Prepare(world);
+        RoomServerStart.Open(world);
+        await KovraApiManager.Instance.LoginAsync(person.Number, DemoPerson.Password);
+        (ClientSessionManager.SceneIP, ClientSessionManager.ScenePort) = ("127.0.0.1", port);
+        MultiPlatformNetworkManager.singleton!.ConnectSessionClient();
+        while (NetworkClient.LocalPlayer == null && NetworkClient.Active) await Task.Yield();
+    }
+
+    private static void Walk(World world, int number, float seconds)
+    {
+        // Straight into the room and round again, so that they do not gather in one corner.
+        var pixelsPerSecond = (world.Clock.Now + number) % 2 < 0.7 ? 0 : (number % 2 == 0 ? 1 : -1) * (500 + 20 * number);
+        world.Input.FeedKey(Key.W, true);
+        world.Input.FeedMouseButton(RightButton, true);
+        world.Input.FeedMouse(Vector2.Zero, new Vector2(pixelsPerSecond * seconds, 0));
+        world.Step(seconds);
+    }
+}
