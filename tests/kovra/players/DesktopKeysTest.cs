@@ -29,6 +29,7 @@ public class DesktopKeysTest
     {
         using var floor = new TestFloor();
         var mina = floor.Enter();
+        floor.ExpectError("NetworkManager destroyed!");
         mina.Turn(-30, 200);
         mina.Tap(Key.T);
         var button = (RectTransform)mina.Player.tablet!.FindInChildren<Button>()!.Transform;
