@@ -81,6 +81,13 @@ public sealed class AvatarLoaderTest : IDisposable
         Assert.Equal(downloads, Asked.Length);
     }
 
+    [Fact]
+    public void A_model_in_another_format_is_read_from_its_cache_file()
+    {
+        Assert.NotNull(Load(Serve("/17.FBX", "other-format.fbx"))!.Transform.FindChild("Armature/Hips"));
+        Assert.Contains(Cached, file => file.EndsWith(".fbx", StringComparison.Ordinal));
+    }
+
     [Theory]
     [InlineData("/17.glb", false)]
     [InlineData("/17.glb", true)]

@@ -24,7 +24,7 @@ public sealed class AvatarLookTest : IDisposable
 
     [Theory]
     [InlineData("the six", "1.glb", "2.glb", "3.glb", "4.glb", "5.glb", "6.glb")]
-    [InlineData("odd models", "odd-parts.glb", "no-face-shapes.glb")]
+    [InlineData("odd models", "odd-parts.glb", "no-face-shapes.glb", "other-format.fbx")]
     public void Fitted_people_are_whole_while_they_walk_speak_and_blink(string name, params string[] files)
     {
         var empty = _studio.Shoot().ColorAt(0, 0);
