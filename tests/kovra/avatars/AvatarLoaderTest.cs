@@ -198,7 +198,8 @@ public sealed class AvatarLoaderTest : IDisposable
         _world.ExpectError("Status: 404");
         _world.ExpectError("get_avatar_url/17 failed");
         var figure = new Figure();
-        var applying = ServerAvatarApplicator.ApplyToAvatarAsync(17, figure.Avatar, Resources.Shipped.Load<AvatarRegistry>("AvatarRegistry"), "Test");
+        var registry = Resources.Shipped.Load<AvatarRegistry>("AvatarRegistry");
+        var applying = ServerAvatarApplicator.ApplyToAvatarAsync(17, figure.Avatar, registry, "Test");
         Finish(applying);
 
         Assert.True(applying.Result.Success);

@@ -28,7 +28,9 @@ public sealed class AvatarLookTest : IDisposable
     public void Fitted_people_are_whole_while_they_walk_speak_and_blink(string name, params string[] files)
     {
         var empty = _studio.Shoot().ColorAt(0, 0);
-        var figures = files.Select((file, i) => new Figure(Vector3.UnitX * Apart * (i - (files.Length - 1) / 2f)).Wear("6.glb").Wear(file)).ToArray();
+        var figures = files
+            .Select((file, i) => new Figure(Vector3.UnitX * Apart * (i - (files.Length - 1) / 2f)).Wear("6.glb").Wear(file))
+            .ToArray();
         foreach (var figure in figures)
         {
             figure.Player.Transform.Angles = new Vector3(0, 160, 0);

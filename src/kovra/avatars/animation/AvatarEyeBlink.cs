@@ -36,7 +36,8 @@ public sealed class AvatarEyeBlink : Behaviour
         _left.Bind(parts, BlinkLeftShape);
         _right.Bind(parts, BlinkRightShape);
         if (parts.Count == 0)
-            Log.Warning($"[AvatarEyeBlink] No mesh with eyeBlinkLeft/eyeBlinkRight under '{Name}'. Downloaded avatar GLB must include head morph targets.");
+            Log.Warning($"[AvatarEyeBlink] No mesh with eyeBlinkLeft/eyeBlinkRight under '{Name}'. "
+                + "Downloaded avatar GLB must include head morph targets.");
     }
 
     public void RestartBlinkLoop()

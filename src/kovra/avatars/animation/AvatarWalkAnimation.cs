@@ -114,7 +114,9 @@ public sealed class AvatarWalkAnimation : Behaviour
 
     private ClipState? ResolveClip(ClipPlayer clips, AnimationClip? assigned, string name, string role)
     {
-        var found = assigned.Exists() ? clips.Add(assigned) : clips.Find(name) ?? clips.Clips.Find(state => Fits(state.Name) || Fits(state.Clip?.Name));
+        var found = assigned.Exists()
+            ? clips.Add(assigned)
+            : clips.Find(name) ?? clips.Clips.Find(state => Fits(state.Name) || Fits(state.Clip?.Name));
         if (found == null)
             Log.Warning($"[AvatarWalkAnimation] {role} clip '{name}' not found on '{Name}'. "
                 + $"Assign {role}.anim on AvatarWalkAnimation or add it to the Animation component.");

@@ -36,9 +36,11 @@ public sealed class SimpleLipSync : Behaviour
         var parts = SceneObject.Skins();
         _mouthShapes.Bind(parts, mouthOpenBlendShapeName);
         _jawShapes.Bind(parts, jawOpenBlendShapeName);
-        if (_mouthShapes.Count > 0) Log.Info($"[SimpleLipSync] Cached {_mouthShapes.Count} '{mouthOpenBlendShapeName}' blendshape(s) on '{Name}'.");
-        else Log.Warning($"[SimpleLipSync] No blendshape '{mouthOpenBlendShapeName}' under '{Name}'. "
-            + "Ensure the loaded avatar GLB includes morph targets (mouthOpen).");
+        if (_mouthShapes.Count > 0)
+            Log.Info($"[SimpleLipSync] Cached {_mouthShapes.Count} '{mouthOpenBlendShapeName}' blendshape(s) on '{Name}'.");
+        else
+            Log.Warning($"[SimpleLipSync] No blendshape '{mouthOpenBlendShapeName}' under '{Name}'. "
+                + "Ensure the loaded avatar GLB includes morph targets (mouthOpen).");
         (_mouth, _jaw) = (default, default);
         _mouthShapes.SetWeight(0);
         _jawShapes.SetWeight(0);

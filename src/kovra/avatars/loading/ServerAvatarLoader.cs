@@ -15,7 +15,7 @@ public static class ServerAvatarLoader
     /// <summary>One avatar at a time: a full room dresses over several frames, and who comes second finds the model of the first.</summary>
     private static SemaphoreSlim LoadGate => World.Current.Service(static _ => new SemaphoreSlim(1, 1));
 
-    /// <summary>The normalised model as an active object that belongs to the caller; none, with the reason in the log, after a failure.</summary>
+    /// <summary>The normalised model as an active object that belongs to the caller. None after a failure; the log says why.</summary>
     public static async Task<SceneObject?> LoadAvatarRootAsync(int avatarId, string? modelUrl, CancellationToken ct = default)
     {
         if (avatarId <= 0 || string.IsNullOrEmpty(modelUrl))

@@ -8,7 +8,8 @@ public static class AvatarHeightAligner
     private const float EyeShare = 0.88f;
 
     /// <summary>Metres, in the space of the player.</summary>
-    public record struct Settings(float EyeHeightLocal, Vector3 SpawnOffset, float Scale, float NeckBelowEye, float HipsBelowEye, float HeadBelowEye);
+    public record struct Settings(
+        float EyeHeightLocal, Vector3 SpawnOffset, float Scale, float NeckBelowEye, float HipsBelowEye, float HeadBelowEye);
 
     public static Settings DefaultSettings(float cameraHeight, Vector3 spawnOffset, float scale, float neckBelowEye) =>
         new(cameraHeight, spawnOffset, scale, neckBelowEye, HipsBelowEye: 0.95f, HeadBelowEye: 0.08f);

@@ -21,7 +21,10 @@ public sealed class BoneCopier : Behaviour
         }
         poseAsset.bones.Clear();
         foreach (var bone in BonesBelow(armature))
-            poseAsset.bones.Add(new BonePoseEntry { path = GetBonePath(armature, bone), localPosition = bone.LocalPosition, localRotation = bone.LocalRotation });
+            poseAsset.bones.Add(new BonePoseEntry
+            {
+                path = GetBonePath(armature, bone), localPosition = bone.LocalPosition, localRotation = bone.LocalRotation,
+            });
         Log.Info($"[BoneCopier] Copied {poseAsset.bones.Count} bones from '{armature.Name}'.");
         return poseAsset.bones.Count;
     }
@@ -57,7 +60,8 @@ public sealed class BoneCopier : Behaviour
         return armatureRoot.OrNone();
     }
 
-    private static IEnumerable<Transform> BonesBelow(Transform armature) => armature.SceneObject.FindAllInChildren<Transform>(alsoInactive: true).Skip(1);
+    private static IEnumerable<Transform> BonesBelow(Transform armature) =>
+        armature.SceneObject.FindAllInChildren<Transform>(alsoInactive: true).Skip(1);
 }
 
 /// <summary>A pose that <see cref="BoneCopier"/> noted, parents before their children.</summary>

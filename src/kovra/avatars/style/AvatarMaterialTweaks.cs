@@ -27,8 +27,9 @@ public static class AvatarMaterialTweaks
 
     public static AvatarVisualStyleSettings? Settings
     {
-        get => OfWorld.Settings ??=
-            Resources.Shipped.Has<AvatarVisualStyleSettings>(SettingsName) ? Resources.Shipped.Load<AvatarVisualStyleSettings>(SettingsName) : null;
+        get => OfWorld.Settings ??= Resources.Shipped.Has<AvatarVisualStyleSettings>(SettingsName)
+            ? Resources.Shipped.Load<AvatarVisualStyleSettings>(SettingsName)
+            : null;
         set => OfWorld.Settings = value;
     }
 
