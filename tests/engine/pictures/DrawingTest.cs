@@ -129,6 +129,25 @@ public class DrawingTest
         Studio.Same(Red, texture.Read()!, 32, 16);
     }
 
+    [Fact] public void Behind_an_opaque_page_no_camera_draws_and_an_unchanged_page_is_not_drawn_again()
+    {
+        using var studio = new Studio();
+        var box = studio.Add(SimpleMesh.Box(), Studio.Plain(Red), new Vector3(0, 0, 5));
+        var page = new SceneObject("Page").Add<Canvas>().SceneObject.Add<Image>(image => image.Color = Green);
+        Studio.Same(Green, studio.Shoot(), 80, 45);
+        Assert.False(box.IsVisible);
+
+        Studio.Same(Green, studio.Shoot(), 80, 45);
+        Assert.Equal(0, Engine.Screen.Current.Statistics.DrawCalls);
+
+        page.Color = Blue;
+        Studio.Same(Blue, studio.Shoot(), 80, 45);
+        Assert.Equal(1, Engine.Screen.Current.Statistics.DrawCalls);
+
+        page.Color = Blue.WithAlpha(0.5f);
+        Studio.Same(Color.Lerp(Red, Blue, 0.5f), studio.Shoot(), 80, 45);
+    }
+
     [Fact] public void Broken_things_are_named_in_the_log_and_seen()
     {
         using var studio = new Studio();

@@ -55,6 +55,9 @@ public sealed class Canvas : Behaviour
 
     [NotInScenes] public bool IsShown => IsActive && Root == this;
 
+    /// <summary>Nothing that lies behind its picture can be seen.</summary>
+    internal bool IsOpaque => _surface is { IsOpaque: true };
+
     internal RectTransform Rect => (RectTransform)Transform;
 
     /// <summary>

@@ -1,4 +1,5 @@
 using System.Numerics;
+using System.Runtime.InteropServices;
 using SkiaSharp;
 
 namespace Kovra.Engine;
@@ -23,6 +24,9 @@ internal sealed class CanvasSurface : IDisposable
 
     public Picture Picture { get; }
     public PixelArea DrawnArea { get; private set; }
+
+    /// <summary>Not one pixel lets anything shine through.</summary>
+    public bool IsOpaque { get; private set; }
 
     public static CanvasSurface Fitting(CanvasSurface? former, Vector2 size)
     {
@@ -56,11 +60,23 @@ internal sealed class CanvasSurface : IDisposable
                 if (item.Opacity > 0 && item.Bounds.Touches(area)) _painter.Draw(item);
             _painter.End();
             CopyToPicture(area);
+            IsOpaque = IsOpaque && IsOpaqueIn(area);
         }
 
         var drawn = default(PixelArea);
         foreach (var item in list.Items) drawn = drawn.Including(item.Bounds);
         DrawnArea = drawn.Common(whole);
+        IsOpaque = IsOpaque || (DrawnArea == whole && IsOpaqueIn(whole));
+    }
+
+    private bool IsOpaqueIn(PixelArea area)
+    {
+        // Opacity is the highest byte of a pixel.
+        const uint leastOpaque = 0xFF000000;
+        var pixels = MemoryMarshal.Cast<byte, uint>(Picture.Pixels.AsSpan());
+        for (var row = area.Top; row < area.Bottom; row++)
+            if (pixels.Slice(row * Picture.Width + area.Left, area.Width).ContainsAnyInRange(0u, leastOpaque - 1)) return false;
+        return true;
     }
 
     private unsafe void CopyToPicture(PixelArea area)

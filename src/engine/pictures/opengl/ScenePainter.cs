@@ -28,6 +28,7 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
     private Framebuffer? _picture;
     private DrawingStatistics _statistics;
     private int _shadersVersion;
+    private bool _showsOverlaysAlone;
     private (Material?, int) _capturedSky;
 
     public ScenePainter(World world, Func<string, nint> addressOf)
@@ -54,6 +55,12 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
         _hook = world.On(FrameStep.Draw, DrawFrame);
     }
 
+    /// <summary>False after a frame that would have looked like the one before, and was not drawn.</summary>
+    public bool HasNewPicture { get; private set; }
+
+    /// <summary>The window has lost what it showed: the next frame is drawn in any case.</summary>
+    public void ForgetScreen() => _showsOverlaysAlone = false;
+
     public void Draw(Camera camera)
     {
         if (!camera.Target.Exists()) return;
@@ -79,6 +86,8 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
 
     public Picture ReadScreen()
     {
+        // What a window holds after it was shown is anybody's guess.
+        if (!HasNewPicture && _showsOverlaysAlone) DrawScreen();
         _gl.BindFramebuffer(FramebufferTarget.Framebuffer, 0);
         return ReadPixels(_screen.Width, _screen.Height);
     }
@@ -121,23 +130,28 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
         foreach (var list in _world.Index.Of(typeof(Camera)))
             foreach (var component in list)
                 if (component.IsActive) _cameras.Add((Camera)component);
+        _cameras.Sort(static (one, other) => (one.Order, one.InstanceId).CompareTo((other.Order, other.InstanceId)));
         // Textures first: the screen may show them.
-        _cameras.Sort(static (one, other) => (one.DrawsToScreen, one.Order, one.InstanceId).CompareTo((other.DrawsToScreen, other.Order, other.InstanceId)));
-        var screenBegun = false;
-        foreach (var camera in _cameras)
-        {
-            if (!camera.DrawsToScreen) Draw(camera);
-            else
-            {
-                if (!screenBegun) BeginScreen();
-                screenBegun = true;
-                Draw(camera, _picture);
-            }
-        }
-        if (!screenBegun) BeginScreen();
-        FinishScreen();
-        _sheets.DrawOverlays(ref _statistics);
+        foreach (var camera in _cameras) Draw(camera);
+        _cameras.RemoveAll(static camera => !camera.DrawsToScreen);
+        if (_sheets.CoverScreen) _cameras.Clear();
+
+        HasNewPicture = false;
+        if (!_showsOverlaysAlone || _cameras.Count > 0 || !_sheets.AreUnchanged) DrawScreen();
         _screen.Statistics = _statistics;
+    }
+
+    private void DrawScreen()
+    {
+        if (_cameras.Count == 0) ClearScreen(null);
+        else
+        {
+            BeginScreen();
+            foreach (var camera in _cameras) Draw(camera, _picture);
+            FinishScreen();
+        }
+        _sheets.DrawOverlays(ref _statistics);
+        (HasNewPicture, _showsOverlaysAlone) = (true, _cameras.Count == 0);
     }
 
     /// <summary>Cameras draw straight into the window, unless their picture has to be worked on first.</summary>
@@ -152,7 +166,12 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
             _picture = null;
         }
         if (!isPlain) _picture ??= new Framebuffer(_gpu, width, height, quality.AntiAliasing);
-        Bind(_picture);
+        ClearScreen(_picture);
+    }
+
+    private void ClearScreen(Framebuffer? picture)
+    {
+        Bind(picture);
         _gl.Disable(EnableCap.ScissorTest);
         _gl.ClearColor(0, 0, 0, 1);
         _gl.Clear(ClearBufferMask.ColorBufferBit);
@@ -177,6 +196,7 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
     {
         if (Shaders.Find(Shaders.Error) == null || _shadersVersion == Shaders.Version) return;
         _programs.Clear();
+        ForgetScreen();
         _shadersVersion = Shaders.Version;
     }
 

@@ -10,9 +10,11 @@ internal sealed class SheetPainter : IDisposable
     private readonly Material _film = new(Shaders.Sprite);
     private readonly List<Canvas> _canvases = [];
     private readonly List<TextureImage> _films = [];
+    private readonly List<(Picture?, int Version)> _drawn = [];
     private readonly Gpu _gpu;
     private readonly GpuPrograms _programs;
     private readonly uint _noMesh;
+    private bool _showedFilm;
 
     public SheetPainter(Gpu gpu, GpuPrograms programs)
     {
@@ -20,25 +22,43 @@ internal sealed class SheetPainter : IDisposable
         _noMesh = gpu.GL.GenVertexArray();
     }
 
+    /// <summary>An overlay hides all that lies below it, and with it whatever cameras would draw.</summary>
+    public bool CoverScreen { get; private set; }
+
+    /// <summary>The overlays would look as they did when they were drawn last.</summary>
+    public bool AreUnchanged
+    {
+        get
+        {
+            if (_drawn.Count != _canvases.Count || _showedFilm) return false;
+            for (var i = 0; i < _drawn.Count; i++)
+                if (_drawn[i] != StateOf(_canvases[i])) return false;
+            return true;
+        }
+    }
+
     /// <summary>Brings the canvases up to date, those in the world among them, before cameras look at them.</summary>
     public void Refresh(World world)
     {
         _canvases.Clear();
         Canvas.DrawAll(world, _canvases);
+        var cover = _canvases.FindLastIndex(static canvas => canvas.IsOpaque);
+        CoverScreen = cover >= 0;
+        if (CoverScreen) _canvases.RemoveRange(0, cover);
     }
 
     /// <summary>Everything that lies over the window, the lowest first.</summary>
     public void DrawOverlays(ref DrawingStatistics statistics)
     {
+        _drawn.Clear();
+        _showedFilm = false;
         foreach (var canvas in _canvases)
         {
+            _drawn.Add(StateOf(canvas));
             if (canvas.Picture is not { } picture || canvas.DrawnArea is not { IsEmpty: false } drawn) continue;
-            _films.Clear();
-            canvas.SceneObject.FindAllInChildren(_films);
-            foreach (var film in _films)
-                if (film is { IsActive: true, ShowsBehind: true, Texture: { } texture }) Draw(texture, OnScreen(film), film.Color);
-
-            Draw(_page, picture, new Rect(0, 0, picture.Width, picture.Height), new Rect(drawn.Left, picture.Height - drawn.Bottom, drawn.Width, drawn.Height));
+            DrawFilms(canvas);
+            var part = new Rect(drawn.Left, picture.Height - drawn.Bottom, drawn.Width, drawn.Height);
+            Draw(_page, picture, new Rect(0, 0, picture.Width, picture.Height), part);
             statistics.DrawCalls++;
         }
     }
@@ -51,6 +71,20 @@ internal sealed class SheetPainter : IDisposable
     }
 
     public void Dispose() => _gpu.GL.DeleteVertexArray(_noMesh);
+
+    private static (Picture?, int) StateOf(Canvas canvas) => (canvas.Picture, canvas.Picture?.Version ?? 0);
+
+    private void DrawFilms(Canvas canvas)
+    {
+        _films.Clear();
+        canvas.SceneObject.FindAllInChildren(_films);
+        foreach (var film in _films)
+        {
+            if (film is not { IsActive: true, ShowsBehind: true, Texture: { } texture }) continue;
+            Draw(texture, OnScreen(film), film.Color);
+            _showedFilm = true;
+        }
+    }
 
     private void Draw(Material look, Texture texture, Rect area, Rect part)
     {

@@ -12,6 +12,7 @@ namespace Kovra.Engine;
 public sealed unsafe class Window : IDisposable
 {
     private static readonly TimeSpan MinimizedFrame = TimeSpan.FromSeconds(1 / 20.0);
+    private static readonly TimeSpan UnchangedFrame = TimeSpan.FromSeconds(1 / 60.0);
 
     private readonly World _world;
     private readonly Screen _screen;
@@ -88,9 +89,11 @@ public sealed unsafe class Window : IDisposable
     /// <summary>After each frame: brings the finished picture to the screen. Waits for the display when v-sync is on.</summary>
     public void Show()
     {
-        if (!_minimized) SDL_GL_SwapWindow(_window);
         // Nobody sees it and the display sets no pace, but the room goes on.
-        else Thread.Sleep(MinimizedFrame);
+        if (_minimized) Thread.Sleep(MinimizedFrame);
+        else if (_painter.HasNewPicture) SDL_GL_SwapWindow(_window);
+        // The display holds back only frames that are shown.
+        else if (_world.Pace.FrameRate <= 0) Thread.Sleep(UnchangedFrame);
         // Without a display nothing holds frames back. Dozens pile up, and the first change of a picture waits for them all.
         if (_world.Settings.Display == DisplayKind.Offscreen) _painter.Finish();
     }
@@ -121,7 +124,12 @@ public sealed unsafe class Window : IDisposable
                 ReadSize();
                 break;
             case SDL_EventType.SDL_EVENT_WINDOW_MINIMIZED: _minimized = true; break;
-            case SDL_EventType.SDL_EVENT_WINDOW_RESTORED: _minimized = false; break;
+            case SDL_EventType.SDL_EVENT_WINDOW_RESTORED:
+            case SDL_EventType.SDL_EVENT_WINDOW_MAXIMIZED:
+                _minimized = false;
+                _painter.ForgetScreen();
+                break;
+            case SDL_EventType.SDL_EVENT_WINDOW_EXPOSED: _painter.ForgetScreen(); break;
             // Left by a shortcut of the system.
             case SDL_EventType.SDL_EVENT_WINDOW_ENTER_FULLSCREEN: _screen.FullScreen = _fullScreen = true; break;
             case SDL_EventType.SDL_EVENT_WINDOW_LEAVE_FULLSCREEN: _screen.FullScreen = _fullScreen = false; break;
@@ -176,6 +184,7 @@ public sealed unsafe class Window : IDisposable
         SDL_GetWindowSizeInPixels(_window, &width, &height);
         _size = (width, height);
         _screen.Resize(width, height);
+        _painter.ForgetScreen();
         SDL_Rect display;
         if (SDL_GetDisplayBounds(SDL_GetDisplayForWindow(_window), &display)) _screen.DisplaySize = new Vector2(display.w, display.h);
     }
