@@ -23,7 +23,8 @@ internal sealed class OpenContent(BundleStore store, Resources shipped)
     }
 
     /// <summary>Fetches what is missing. Dispose the answer when nothing out of it is used any more.</summary>
-    public async Task<Lease> Open(IReadOnlyCollection<ContentCatalog.Bundle> bundles, IProgress<float> progress, CancellationToken cancellation)
+    public async Task<Lease> Open(IReadOnlyCollection<ContentCatalog.Bundle> bundles, IProgress<float> progress,
+        CancellationToken cancellation)
     {
         var key = string.Join(' ', bundles.Select(bundle => bundle.Checksum));
         lock (_opened)

@@ -157,9 +157,9 @@ public sealed partial class AddressableSceneLoader
         LogVerbose($"Loading lobby scene '{lobbySceneName}' (replacing Addressable room)...");
         var lobby = SceneObject.World.Scenes.BeginLoad(lobbySceneName);
         while (!lobby.IsDone) yield return Wait.Frame;
-        if (lobby.Failure is { } failure)
+        if (lobby.Failure != null || lobby.Done.Result == null)
         {
-            Tell(onError, $"Failed to load scene '{lobbySceneName}': {failure.Message}");
+            Tell(onError, $"Failed to load scene '{lobbySceneName}': {lobby.Failure?.Message ?? "Another scene was wanted meanwhile."}");
             yield break;
         }
         LogVerbose("Lobby loaded.");

@@ -80,7 +80,8 @@ public sealed class DownloadTest
 
         Assert.Contains("404", error);
         Assert.Contains("Cache path should be under", error);
-        Assert.Equal(["DownloadProgress", .. Start, "Error", "DownloadProgress", .. Start, "DownloadCompleted", .. Load, "onComplete"], test.Heard);
+        string[] attempt = ["DownloadProgress", .. Start];
+        Assert.Equal([.. attempt, "Error", .. attempt, "DownloadCompleted", .. Load, "onComplete"], test.Heard);
     }
 
     [Fact]
@@ -112,7 +113,8 @@ public sealed class DownloadTest
         test.World.ExpectError("'nowhere'");
         Assert.Null(test.Await((done, failed) => test.Loader.EnsureInitialized(done, failed)));
         var steps = new List<(int, int)>();
-        Assert.NotNull(test.Await((done, failed) => test.Loader.DownloadScenes([Hall, "nowhere", Yard], done, failed, (i, n) => steps.Add((i, n)))));
+        Assert.NotNull(test.Await((done, failed) =>
+            test.Loader.DownloadScenes([Hall, "nowhere", Yard], done, failed, (i, n) => steps.Add((i, n)))));
         Assert.Equal([(1, 3), (2, 3)], steps);
 
         Assert.Null(test.Await((done, failed) => test.Loader.DownloadScenes([Hall, Yard], done, failed)));

@@ -12,7 +12,9 @@ public sealed class LoaderWorld : IDisposable
 
     public LoaderWorld(Action<AddressableSceneLoader>? prepare = null, string room = "objects: [{ name: Floor }]", params string[] service)
     {
-        Catalog = new TestCatalog(service).AddRoom("hall", room, "chairs", "plants", "lamps").AddRoom("yard", room, "chairs", "plants", "pond");
+        Catalog = new TestCatalog(service)
+            .AddRoom("hall", room, "chairs", "plants", "lamps")
+            .AddRoom("yard", room, "chairs", "plants", "pond");
         Catalog.Publish();
         World = new TestWorld(usual => usual with { Content = Catalog.Service.Address });
         World.World.Scenes.Source = new BareLobby(prepare);

@@ -59,7 +59,8 @@ public sealed class RemoteSceneLoader : Behaviour
         Log.Info($"📦 Found {changed.Length} catalog update(s). Updating now...");
         var updates = changed.Select(Content.LoadCatalog).ToArray();
         foreach (var update in updates) await update;
-        if (Array.Find(updates, update => update.Failure != null) is { } failed) Log.Error($"❌ Catalog Update Failed: {failed.Failure!.Message}");
+        var failure = Array.Find(updates, update => update.Failure != null)?.Failure;
+        if (failure != null) Log.Error($"❌ Catalog Update Failed: {failure.Message}");
         else Log.Info("✅ Catalog updated successfully.");
     }
 
