@@ -25,7 +25,12 @@ public sealed class ClipPlayer : AnimatedBehaviour
 
     private ClipMix Mix => field ??= new ClipMix(Transform);
 
-    public ClipState? Find(string name) => Clips.Find(state => state.Name == name);
+    public ClipState? Find(string name)
+    {
+        foreach (var state in Clips)
+            if (state.Name == name) return state;
+        return null;
+    }
 
     /// <summary>The present one stays if there is one of this name.</summary>
     public ClipState Add(AnimationClip clip, string? name = null)

@@ -103,7 +103,7 @@ public abstract partial class NetworkBasePlayer : NetworkComponent, INetworkPlay
         AnnounceAvatar(ClientSessionManager.HasSelectedAvatar ? ClientSessionManager.SelectedAvatarId : user?.customer?.selected_avatar ?? 0);
     }
 
-    /// <summary>Where the player of a device loads the avatar. On the owner it runs twice for the first id: ahead of the echo, and with it.</summary>
+    /// <summary>Where the avatar is loaded. On the owner it runs twice for the first id: ahead of the echo, and with it.</summary>
     protected virtual void OnAvatarIndexChanged(int oldIndex, int newIndex) =>
         Log.Info($"[NetworkBasePlayer] Avatar index changed: {oldIndex} -> {newIndex}");
 

@@ -107,8 +107,8 @@ public sealed class TestFloor : IDisposable
             manager.NetworkAddress = "127.0.0.1";
             manager.NewServerTransport = () => _network.Server;
             manager.NewClientTransport = () => new LosingTransport(_network.NewClient(), this);
-            manager.runtimePlatforms =
-                [new() { runtimePlatform = CustomRuntimePlatform.WindowsPlayer, playerTemplate = Resources.Shipped.Load<Template>("DesktopPlayer") }];
+            var player = Resources.Shipped.Load<Template>("DesktopPlayer");
+            manager.runtimePlatforms = [new() { runtimePlatform = CustomRuntimePlatform.WindowsPlayer, playerTemplate = player }];
         });
         if (_backend != null) session.Add<TokenAuthenticator>();
     }
