@@ -33,7 +33,8 @@ public sealed class PeopleTest : IDisposable
         Assert.Equal(1.4f, Bone(person, "Neck").Position.Y, 0.001f);
         Assert.InRange(PartsOf(person).SelectMany(Places).Min(place => place.Y), -0.003f, 0.006f);
         Assert.InRange(PartsOf(person).SelectMany(Places).Max(place => place.Y), 1.72f, 1.82f);
-        Assert.All(Places(Part(person, "EyeLeft")), place => Assert.True(place is { X: < 0, Y: > 1.57f and < 1.61f, Z: > 0.05f }, $"{place}"));
+        Assert.All(Places(Part(person, "EyeLeft")),
+            place => Assert.True(place is { X: < 0, Y: > 1.57f and < 1.61f, Z: > 0.05f }, $"{place}"));
         Assert.All(PartsOf(person), part => Assert.Equal(part.Mesh!.Positions.Length, part.Mesh.Colors.Length));
         Assert.InRange(PartsOf(person).Sum(part => part.Mesh!.Triangles.Sum(corners => corners.Length / 3)), 6000, 11000);
     }
@@ -112,7 +113,8 @@ public sealed class PeopleTest : IDisposable
     {
         for (var number = 1; number <= 6; number++)
         {
-            Assert.Equal(File.ReadAllBytes(Made($"resources/people/person-{number}.glb")), File.ReadAllBytes(Made($"served/avatars/{number}.glb")));
+            Assert.Equal(File.ReadAllBytes(Made($"resources/people/person-{number}.glb")),
+                File.ReadAllBytes(Made($"served/avatars/{number}.glb")));
             var portrait = PictureFile.Load(Made($"served/avatars/{number}.png"));
             var (nose, backdrop) = (portrait.ColorAt(portrait.Width / 2, portrait.Height / 2), portrait.ColorAt(0, 0));
             Assert.True(nose.R > nose.G && nose.G > nose.B && nose.Grayscale > 0.2f, $"{nose} is no skin.");
@@ -134,7 +136,8 @@ public sealed class PeopleTest : IDisposable
     private static Transform Bone(Transform person, string name) =>
         person.SceneObject.FindAllInChildren<Transform>().Single(bone => bone.SceneObject.Name == name);
 
-    private static SkinnedMeshRenderer Part(Transform person, string name) => person.FindChild($"Renderer_{name}")!.Find<SkinnedMeshRenderer>()!;
+    private static SkinnedMeshRenderer Part(Transform person, string name) =>
+        person.FindChild($"Renderer_{name}")!.Find<SkinnedMeshRenderer>()!;
 
     private static List<SkinnedMeshRenderer> PartsOf(Transform person) => person.SceneObject.FindAllInChildren<SkinnedMeshRenderer>();
 

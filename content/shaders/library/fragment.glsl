@@ -2,13 +2,13 @@
 // display() out of a colour that is to look the same in any light.
 in vec3 worldPosition;
 #ifndef DEPTH_ONLY
-in vec3 worldNormal;
+centroid in vec3 worldNormal;
 #else
 #define worldNormal vec3(0, 1, 0)
 #endif
 in vec2 uv;
 #ifdef COLORS
-in vec4 vertexColor;
+centroid in vec4 vertexColor;
 #else
 #define vertexColor vec4(1)
 #endif

@@ -9,13 +9,14 @@ struct Vertex {
     vec4 color;
 };
 
+// "centroid": where a thin triangle only touches a pixel, its values must not be carried on to that pixel's middle.
 out vec3 worldPosition;
 #ifndef DEPTH_ONLY
-out vec3 worldNormal;
+centroid out vec3 worldNormal;
 #endif
 out vec2 uv;
 #ifdef COLORS
-out vec4 vertexColor;
+centroid out vec4 vertexColor;
 #endif
 
 #ifdef SKY

@@ -18,14 +18,14 @@ internal sealed record Look
         new() // Mina
         {
             Womanly = 1, Skin = Rgb("#E3AE88"), Iris = Rgb("#6B4226"), Lips = Rgb("#C75B5B"), Grin = 0.8f,
-            Hair = HairStyle.Long, HairColor = Rgb("#452D26"),
+            Hair = HairStyle.Long, HairColor = Rgb("#402C27"),
             Top = TopStyle.Jacket, TopColor = Rgb("#E2685C"), Trim = Rgb("#F6EFE4"), Trousers = Rgb("#343A55"), Shoes = Rgb("#EFE6D8"),
             Backdrop = Rgb("#4FC4B8"),
         },
         new() // Jonas
         {
             Skin = Rgb("#F1C3A5"), Iris = Rgb("#4F8FC4"), Lips = Rgb("#D9917F"), Grin = 1,
-            Hair = HairStyle.Quiff, HairColor = Rgb("#BC8E4E"),
+            Hair = HairStyle.Quiff, HairColor = Rgb("#B38E58"),
             Top = TopStyle.Hoodie, TopColor = Rgb("#3F9474"), Trim = Rgb("#F3F1EA"), Trousers = Rgb("#47638F"), Shoes = Rgb("#D9594C"),
             Backdrop = Rgb("#FFB35C"),
         },
@@ -46,14 +46,14 @@ internal sealed record Look
         new() // Emma
         {
             Womanly = 1, Stout = -0.2f, Skin = Rgb("#F6CDB4"), Iris = Rgb("#54946A"), Lips = Rgb("#DB7B78"), Nose = 0.9f, HasFreckles = true,
-            Hair = HairStyle.Bun, HairColor = Rgb("#A64E26"), Glasses = GlassesStyle.Round, Frame = Rgb("#2F5D62"),
+            Hair = HairStyle.Bun, HairColor = Rgb("#9C5030"), Glasses = GlassesStyle.Round, Frame = Rgb("#2F5D62"),
             Top = TopStyle.Stripes, TopColor = Rgb("#F5F1E8"), Trim = Rgb("#33497A"), Trousers = Rgb("#6C93BF"), Shoes = Rgb("#F0B33C"),
             Backdrop = Rgb("#6FB1F2"),
         },
         new() // David
         {
             Stout = 1, Skin = Rgb("#8D5B3E"), Iris = Rgb("#4A2C1A"), Lips = Rgb("#80483C"), Grin = 0.9f, Nose = 1.3f,
-            Hair = HairStyle.Cropped, HairColor = Rgb("#7C7875"), Glasses = GlassesStyle.Square, Frame = Rgb("#23252E"),
+            Hair = HairStyle.Cropped, HairColor = Rgb("#837F7C"), Glasses = GlassesStyle.Square, Frame = Rgb("#23252E"),
             Top = TopStyle.Suit, TopColor = Rgb("#3A4C80"), Trim = Rgb("#F3F5FB"), Trousers = Rgb("#666B78"), Shoes = Rgb("#4B3025"),
             Backdrop = Rgb("#9CCB7A"),
         },
@@ -64,7 +64,7 @@ internal sealed record Look
     {
         Womanly = 0.4f, Skin = Rgb("#DDA985"), Iris = Rgb("#6E5232"), Lips = Rgb("#C67F6E"),
         Hair = HairStyle.Parted, HairColor = Rgb("#6A4A35"), Glasses = GlassesStyle.Round, Frame = Rgb("#3A4270"),
-        Top = TopStyle.Tee, TopColor = Rgb("#2FA396"), Trim = Rgb("#227F75"), Trousers = Rgb("#3A4270"), Shoes = Rgb("#E8E8EE"),
+        Top = TopStyle.Tee, TopColor = Rgb("#3A9A90"), Trim = Rgb("#227F75"), Trousers = Rgb("#3A4270"), Shoes = Rgb("#E8E8EE"),
     };
 
     /// <summary>0 to 1: figure, jaw, lashes and brows.</summary>

@@ -16,7 +16,7 @@ internal sealed record Part(string Name, Surface Surface, Func<Vector3, BoneWeig
         Name = Name,
         Positions = [.. Surface.Vertices.Select(vertex => vertex.Place)],
         Normals = [.. Surface.Vertices.Select(vertex => vertex.Normal)],
-        Colors = [.. Surface.Vertices.Select(vertex => Vector3.Clamp(vertex.Color, default, Vector3.One)).Select(c => new Color(c.X, c.Y, c.Z))],
+        Colors = [.. Surface.Vertices.Select(vertex => Vector3.Min(vertex.Color, Vector3.One)).Select(c => new Color(c.X, c.Y, c.Z))],
         Triangles = [[.. Surface.Triangles]],
         BoneWeights = [.. Surface.Vertices.Select(vertex => Weigh(vertex.Place))],
         BindPoses = [.. Skeleton.Bones.Select(bone => bone.FromPerson)],

@@ -33,13 +33,14 @@ internal sealed class Person
             MakeHead(),
             new("EyeLeft", _eye.Ball().Mirrored().Add(_eye.Glint(Side.Left)), Weighting.OnHead) { Roughness = 0.5f },
             new("EyeRight", _eye.Ball().Add(_eye.Glint(Side.Right)), Weighting.OnHead) { Roughness = 0.5f },
-            new("Hair", _hair.Make().Shade(_hair.Overhang, CoolShadow), Weighting.OnHair) { Roughness = _look.Hair == HairStyle.Curls ? 0.85f : 0.65f },
+            new("Hair", _hair.Make().Shade(_hair.Overhang, CoolShadow), Weighting.OnHair) { Roughness = 0.7f },
             new("Body", _body.Skin(_top.BelowNeckline, _top.Sleeve).Shade(AroundHead, WarmShadow), Weighting.OnBody) { Roughness = 0.7f },
             new("Outfit_Top", _top.Make().Shade(AroundHead, CoolShadow), Weighting.OnBody),
             new("Outfit_Bottom", _legs.Trousers(), Weighting.OnBody),
             new("Outfit_Footwear", _legs.Shoes(), Weighting.OnBody) { Roughness = 0.6f },
         ];
-        return _look.Glasses == GlassesStyle.None ? parts : [.. parts, new("Glasses", Glasses.Make(_look), Weighting.OnHead) { Roughness = 0.4f }];
+        if (_look.Glasses == GlassesStyle.None) return parts;
+        return [.. parts, new("Glasses", Glasses.Make(_look), Weighting.OnHead) { Roughness = 0.4f }];
     }
 
     private Part MakeHead()

@@ -28,6 +28,17 @@ public class LightTest
         Studio.Same(Color.Black, studio.Shoot(), 120, 45);
     }
 
+    [Fact] public void The_outline_of_a_round_thing_stays_lit_where_its_normals_point_a_little_away()
+    {
+        using var studio = Dark();
+        Shine(LightType.Sun, default, new Vector3(90, 0, 0));
+        var outline = SimpleMesh.Wall(8, 8);
+        var normals = Array.ConvertAll(outline.Positions, _ => Vector3.Normalize(new Vector3(0, 1, 0.1f)));
+        studio.Add(new Mesh { Positions = outline.Positions, Triangles = outline.Triangles, Normals = normals }, Matt, new Vector3(0, 0, 6))
+            .CastsShadows = false;
+        Assert.InRange(studio.Shoot().ColorAt(80, 45).G, 0.3f, 1);
+    }
+
     [Fact] public void A_lamp_fades_to_nothing_at_its_range_and_a_spot_at_the_edge_of_its_cone()
     {
         using var studio = Dark();

@@ -25,15 +25,14 @@ internal sealed class Anatomy(Look look)
     private static readonly Bone UpperArm = Skeleton.Find("RightArm");
     private static readonly Matrix4x4 ToArm = UpperArm.FromPerson;
 
-    private static readonly Vector3[] Thumb = [.. new[] { 1, 2, 4 }.Select(number => InArm(Skeleton.Find($"RightHandThumb{number}").Joint))];
-
-    private static readonly Vector3[][] Fingers =
-        [.. Skeleton.Fingers.Select(finger => new[] { 0, 1, 4 }.Select(number => InArm(Skeleton.Find($"RightHand{finger.Name}{number}").Joint)).ToArray())];
+    private static readonly Vector3[] Thumb = Joints("Thumb", 1, 2, 4);
+    private static readonly Vector3[][] Fingers = [.. Skeleton.Fingers.Select(finger => Joints(finger.Name, 0, 1, 4))];
 
     private readonly Vector3[] _trunk =
     [
         .. Man.Zip(Woman, (man, woman) => Vector3.Lerp(man, woman, look.Womanly))
-            .Zip([0.3f, 0.5f, 1.1f, 1.4f, 0.8f, 0.3f, 0.1f, 0], (ring, belly) => ring + new Vector3(0.014f, 0.014f, 0.008f) * belly * look.Stout),
+            .Zip([0.3f, 0.5f, 1.1f, 1.4f, 0.8f, 0.3f, 0.1f, 0],
+                (ring, belly) => ring + new Vector3(0.014f, 0.014f, 0.008f) * belly * look.Stout),
     ];
 
     /// <summary>Scales the thickness of arms and neck.</summary>
@@ -56,7 +55,8 @@ internal sealed class Anatomy(Look look)
         var reach = float.Lerp(across.Length(), MathF.Sqrt((across * across).Length()), 0.35f);
         var sides = (reach - 1) * (ring.X * across.X + ring.Y * across.Y + 1e-7f) / (across.X + across.Y + 1e-6f);
         var trunk = Share(sides, place.Y - look.Between(1.452f, 1.442f) + 0.36f * MathF.Abs(place.X), 0.06f);
-        if (look.Womanly > 0.5f) trunk = Join(trunk, Limb(place, new(-0.048f, 1.235f, 0.056f), new(0.048f, 1.235f, 0.056f), 0.052f, 0.052f), 0.06f);
+        if (look.Womanly > 0.5f)
+            trunk = Join(trunk, Limb(place, new(-0.048f, 1.235f, 0.056f), new(0.048f, 1.235f, 0.056f), 0.052f, 0.052f), 0.06f);
         return Join(trunk, Limb(place, new(0, 1.38f, -0.02f), new(0, 1.53f, -0.012f), NeckRadius, NeckRadius), 0.035f);
     }
 
@@ -76,6 +76,9 @@ internal sealed class Anatomy(Look look)
             .Move(UpperArm.Sculpted);
         return neck.Fill(look.Skin).Add(arm.OnBothSides());
     }
+
+    private static Vector3[] Joints(string finger, params int[] numbers) =>
+        Array.ConvertAll(numbers, number => InArm(Skeleton.Find($"RightHand{finger}{number}").Joint));
 
     private float ArmAlone(Vector3 inArm)
     {

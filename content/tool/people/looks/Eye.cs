@@ -15,7 +15,8 @@ internal sealed class Eye(Look look, Field face)
         var (pupil, white) = (Look.Rgb("#15100F"), Look.Rgb("#FBF8F4"));
         (float Radius, Vector3 Color)[] rings =
         [
-            (0.0001f, pupil), (0.48f, pupil), (0.54f, look.Iris * 1.25f), (0.85f, look.Iris), (0.97f, look.Iris * 0.45f), (1.03f, white), (1.85f, white * 0.94f),
+            (0.0001f, pupil), (0.48f, pupil), (0.54f, look.Iris * 1.25f), (0.85f, look.Iris),
+            (0.97f, look.Iris * 0.45f), (1.03f, white), (1.85f, white * 0.94f),
         ];
         var middle = Centre + new Vector2(-0.0012f, 0.0012f);
         var ball = Sheets.Grid(rings.Length - 1, 16, (outward, around) =>
@@ -72,7 +73,8 @@ internal sealed class Eye(Look look, Field face)
         Vector3 Path(float share)
         {
             var eased = Scalars.SmoothStep(share) * 0.6f + share * 0.4f;
-            return face.Front(0.019f + 0.048f * eased, 1.6235f - 0.004f * eased + look.Between(0.005f, 0.0065f) * Curves.Arch(eased)) + Vector3.UnitZ * 0.0006f;
+            var y = 1.6235f - 0.003f * eased + look.Between(0.005f, 0.0065f) * Curves.Arch(eased);
+            return face.Front(0.019f + 0.048f * eased, y) + Vector3.UnitZ * 0.0006f;
         }
     }
 

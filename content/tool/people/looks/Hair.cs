@@ -16,7 +16,8 @@ internal sealed class Hair(Look look)
     /// <summary>Spread evenly over a ball by the golden angle, and left out where the face and the neck are.</summary>
     private static readonly Vector3[] Ringlets =
     [
-        .. Enumerable.Range(0, 84).Select(i => Cloud + Towards(i * 137.508f, MathF.Acos(1 - (i + 0.5f) / 42) * Rotation.ToDegrees) * new Vector3(0.124f, 0.112f, 0.118f))
+        .. Enumerable.Range(0, 84).Select(i => Towards(i * 137.508f, MathF.Acos(1 - (i + 0.5f) / 42) * Rotation.ToDegrees))
+            .Select(way => Cloud + way * new Vector3(0.124f, 0.112f, 0.118f))
             .Where(place => place.Y > Curves.Table(Bearing(place), (30, 1.69f), (60, 1.655f), (95, 1.61f), (115, 1.55f))),
     ];
 
@@ -57,7 +58,7 @@ internal sealed class Hair(Look look)
     private float Hanging(Vector3 place)
     {
         var face = MathF.Max(Egg(place, new(0, 1.5f, 0.07f), new(0.1f, 0.19f, 0.125f)), -0.05f - place.Z);
-        var front = MathF.Max(0.012f - place.Z + MathF.Max(place.Y - 1.58f, 0) * 0.5f, place.Y - 1.66f);
+        var front = MathF.Max(0.022f - place.Z + MathF.Max(place.Y - 1.57f, 0) * 0.6f, place.Y - 1.66f);
         return Share(Share(Mass(place), -MathF.Min(face, front), 0.015f), Ends + 0.02f - place.Y, 0.03f);
     }
 
@@ -70,15 +71,15 @@ internal sealed class Hair(Look look)
     }
 
     private Surface Cast(Field form, int triangles, Func<Vector3, float>? care = null) =>
-        Casting.Cast(form, new(-0.18f, 1.36f, -0.2f), new(0.18f, 1.83f, 0.16f), 0.006f, triangles, care).Fill(look.HairColor);
+        Casting.Cast(form, new(-0.18f, 1.36f, -0.2f), new(0.18f, 1.83f, 0.16f), 0.006f, triangles, care).Fill(look.HairColor * 0.92f);
 
     private Surface Cap(int triangles) =>
         Cast(Mass, triangles, place => AboveHairline(place) switch { > 0.025f => 0.02f, > -0.02f => 6, _ => 1 })
-            .Remove(place => -AboveHairline(place)).Hem(0.012f);
+            .Remove(place => -AboveHairline(place)).Hem(0.01f);
 
     /// <summary>So short at the sides that the skin shows through, and mottled like tight curls on top.</summary>
     private Surface Cropped() => Cap(1000)
-        .Change(vertex => vertex with { Color = vertex.Color * (1 + 0.07f * MathF.Sin(Vector3.Dot(vertex.Place, new Vector3(913, 1571, 2309)))) })
+        .Tint(look.HairColor * 0.8f, place => 0.5f + 0.5f * MathF.Sin(Vector3.Dot(place, new Vector3(913, 1571, 2309))))
         .Tint(look.Skin * 0.8f, place => 0.6f * Ramp(1.69f, 1.58f, place.Y) + 0.3f * Ramp(-0.014f, 0, AboveHairline(place)));
 
     private Surface Parted()
@@ -99,8 +100,10 @@ internal sealed class Hair(Look look)
         for (var i = -2; i <= 2; i++)
         {
             var edge = Math.Abs(i);
-            hair.Add(Lock(0.027f, 0.012f, 0.005f, 0.024f - 0.004f * edge, On(i * 19 - 18, 62), On(i * 20 + 4, 48 + edge), On(i * 19 + 44, 38 + 3 * i + 2 * edge)));
-            hair.Add(Lock(0.029f, 0.011f, 0.007f, 0.012f, On(i * 26 - 16, 44), On(i * 40 + 15, 17 + 8 * edge), On(150 - i * 24, 24 + 8 * i + 4 * edge)));
+            hair.Add(Lock(0.027f, 0.012f, 0.005f, 0.024f - 0.004f * edge,
+                On(i * 19 - 18, 62), On(i * 20 + 4, 48 + edge), On(i * 19 + 44, 38 + 3 * i + 2 * edge)));
+            hair.Add(Lock(0.029f, 0.011f, 0.007f, 0.012f,
+                On(i * 26 - 16, 44), On(i * 40 + 15, 17 + 8 * edge), On(150 - i * 24, 24 + 8 * i + 4 * edge)));
             hair.Add(Lock(0.031f, 0.008f, 0.002f, 0.001f, On(180 - i * 55, 14), On(180 - i * 32, 52), On(180 - i * 24, 98)));
         }
         foreach (var side in new[] { -1, 1 })
@@ -110,7 +113,8 @@ internal sealed class Hair(Look look)
 
     private Surface Bun()
     {
-        var hair = Casting.Cast(place => Ball(place, Knot, 0.043f), Knot - new Vector3(0.06f), Knot + new Vector3(0.06f), 0.008f, 80).Fill(look.HairColor * 0.8f);
+        var hair = Casting.Cast(place => Ball(place, Knot, 0.043f), Knot - new Vector3(0.06f), Knot + new Vector3(0.06f), 0.008f, 80)
+            .Fill(look.HairColor * 0.8f);
         var tilt = Rotation.FromAngles(-32, 0, 0);
         for (var i = 0; i < 7; i++)
         {
@@ -124,7 +128,8 @@ internal sealed class Hair(Look look)
             hair.Add(Lock(0.024f, 0.011f, 0.003f, -0.001f, On(-14, 42), On(side * 34 - 6, 60), On(side * 64, 80), On(side * 74, 112)));
             hair.Add(Lock(0.026f, 0.01f, 0.004f, 0, On(-16, 32), On(side * 58, 52), On(side * 100, 74), On(side * 140, 66)));
             hair.Add(Lock(0.026f, 0.009f, 0.003f, 0, On(-16, 24), On(side * 70, 30), On(side * 150, 42)));
-            foreach (var bearing in new[] { 128, 162 }) hair.Add(Lock(0.028f, 0.007f, 0.001f, 0, On(side * bearing, 128), On(side * bearing, 85), On(side * 172, 42)));
+            foreach (var bearing in new[] { 128, 162 })
+                hair.Add(Lock(0.028f, 0.007f, 0.001f, 0, On(side * bearing, 128), On(side * bearing, 85), On(side * 172, 42)));
         }
         return hair;
     }
@@ -135,10 +140,10 @@ internal sealed class Hair(Look look)
         foreach (var side in new[] { -1, 1 })
             for (var i = 0; i < 7; i++)
             {
-                var (bearing, ends) = (side * (72 + 17f * i), Ends + 0.012f * (i % 2) + MathF.Max(0.03f - 0.015f * i, 0));
+                var (bearing, ends) = (side * (76 + 16f * i), Ends + 0.012f * (i % 2) + MathF.Max(0.03f - 0.015f * i, 0));
                 var temple = On(side * (38 + 22 * i) + (side > 0 ? -6 : 0), i == 0 ? 60 : 54);
-                Vector3[] points = [Parting(-0.022f, i / 6f), temple, On(bearing, 92), Down(bearing + side * 8, (1.6f + ends) / 2), Down(bearing + side * 3, ends)];
-                hair.Add(Lock(0.031f, 0.011f, 0.005f, 0.006f, points));
+                hair.Add(Lock(0.031f, 0.011f, 0.005f, 0.003f, Parting(-0.022f, i / 6f), temple, On(bearing, 92),
+                    Down(bearing + side * 10, (1.6f + ends) / 2), Down(bearing + side * 10, ends)));
             }
         return hair;
 
@@ -151,21 +156,25 @@ internal sealed class Hair(Look look)
         Field mass = Mass;
         return Strand(width, thickness, points.Length * 2 + 2, Path, share => mass.NormalAt(Path(share)));
 
-        Vector3 Path(float share) => mass.Nearest(Curves.Through(share, points), middle * Curves.Arch(share) + tip * share * share - 0.002f * (1 - share));
+        Vector3 Path(float share) =>
+            mass.Nearest(Curves.Through(share, points), middle * Curves.Arch(share) + tip * share * share - 0.002f * (1 - share));
     }
 
     /// <summary>Each has a shade of its own.</summary>
     private Surface Strand(float width, float thickness, int steps, Func<float, Vector3> path, Func<float, Vector3> up)
     {
         var color = look.HairColor * (1.06f + 0.07f * MathF.Sin(++_locks * 2.4f));
-        return Sheets.Tube(steps, 4, color, path, up, share => new Vector2(width, thickness) * Curves.Arch(0.04f + 0.96f * share, 0.55f), round: 0.72f);
+        return Sheets.Tube(steps, 4, color, path, up,
+            share => new Vector2(width, thickness) * Curves.Arch(0.04f + 0.96f * share, 0.55f), round: 0.72f);
     }
 
     /// <summary>A point of the line that runs from the forehead to the crown.</summary>
-    private static Vector3 Parting(float x, float share) => Head.Centre + Towards(0, float.Lerp(50, -42, share)) * 0.115f + Vector3.UnitX * x * (1 - 0.6f * share * share);
+    private static Vector3 Parting(float x, float share) =>
+        Head.Centre + Towards(0, float.Lerp(50, -42, share)) * 0.115f + Vector3.UnitX * x * (1 - 0.6f * share * share);
 
     /// <summary>A point over the skull, by degrees from the front and from the top.</summary>
     private static Vector3 On(float bearing, float descent) => Head.Centre + Towards(bearing, descent) * 0.115f;
 
-    private static Vector3 Towards(float bearing, float descent) => Vector3.Transform(Vector3.UnitY, Rotation.FromAngles(descent, bearing, 0));
+    private static Vector3 Towards(float bearing, float descent) =>
+        Vector3.Transform(Vector3.UnitY, Rotation.FromAngles(descent, bearing, 0));
 }

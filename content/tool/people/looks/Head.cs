@@ -29,7 +29,8 @@ internal sealed class Head(Look look)
         var right = Folded(place);
         var tip = new Vector3(0, 1.557f, look.Between(0.108f, 0.105f));
         var size = look.Nose * look.Between(1, 0.88f);
-        var nose = Join(Limb(place, new(0, 1.592f, 0.092f), tip, 0.005f, 0.0105f * size), Ball(right, new(0.011f * size, 1.552f, 0.1f), 0.008f * size), 0.008f);
+        var wing = Ball(right, new(0.011f * size, 1.552f, 0.1f), 0.008f * size);
+        var nose = Join(Limb(place, new(0, 1.592f, 0.092f), tip, 0.005f, 0.0105f * size), wing, 0.008f);
         return Join(Join(Face(place), nose, 0.012f), EarForm(right - Ear), 0.008f);
     }
 
@@ -40,14 +41,15 @@ internal sealed class Head(Look look)
             .Tint(blush, place => look.Between(0.4f, 0.7f) * Spot(Folded(place), new(0.054f, 1.553f, 0.082f), 0.034f))
             .Tint(blush, place => 0.5f * Spot(place, new(0, 1.553f, 0.118f), 0.022f))
             .Tint(blush * 0.92f, place => 0.8f * Spot(Folded(place), Ear + new Vector3(0.004f, 0, 0.004f), 0.024f));
-        skin.Tint(look.Skin * new Vector3(0.8f, 0.66f, 0.62f), place => Spot(place, new(0, 1.543f, 0.104f), 0.015f));
+        skin.Tint(look.Skin * new Vector3(0.9f, 0.76f, 0.72f), place => Spot(place, new(0, 1.543f, 0.104f), 0.015f));
         if (look.HasBeard) skin.Paint(Vector3.Lerp(look.HairColor, look.Skin, 0.1f), Beard);
         if (look.HasFreckles) skin.Add(Freckles().OnBothSides());
         return look.HasEarrings ? skin.Add(Earring().OnBothSides()) : skin;
     }
 
     /// <summary>Under the hair nothing is seen.</summary>
-    private static float Care(Vector3 place) => Hair.AboveHairline(place) < -0.01f ? 0.03f : place.Z > 0.05f ? 3 : place.Z < -0.035f ? 0.3f : 1;
+    private static float Care(Vector3 place) =>
+        Hair.AboveHairline(place) < -0.01f ? 0.03f : place.Z > 0.05f ? 3 : place.Z < -0.035f ? 0.3f : 1;
 
     private static float EarForm(Vector3 place)
     {
@@ -57,7 +59,8 @@ internal sealed class Head(Look look)
 
     private static float Beard(Vector3 place)
     {
-        var line = Curves.Table(Bearing(place), (0, 1.5405f), (12, 1.541f), (24, 1.533f), (40, 1.533f), (58, 1.55f), (70, 1.585f), (76, 1.61f));
+        var line = Curves.Table(Bearing(place),
+            (0, 1.5405f), (12, 1.541f), (24, 1.533f), (40, 1.533f), (58, 1.55f), (70, 1.585f), (76, 1.61f));
         return MathF.Max(place.Y - line, 0.012f - place.Z - MathF.Max(1.55f - place.Y, 0) * 0.5f);
     }
 
@@ -70,5 +73,6 @@ internal sealed class Head(Look look)
     }
 
     private static Surface Earring() => Sheets.Wire(10, Look.Rgb("#F2C55C"), 0.002f, Vector3.UnitZ,
-        share => new Vector3(0.102f + 0.009f * MathF.Sin(share * MathF.Tau), 1.545f + 0.013f * MathF.Cos(share * MathF.Tau), 0.001f - 0.008f * MathF.Sin(share * MathF.Tau)));
+        share => new Vector3(0.102f, 1.545f, 0.001f)
+            + new Vector3(0.009f, 0, -0.008f) * MathF.Sin(share * MathF.Tau) + new Vector3(0, 0.013f, 0) * MathF.Cos(share * MathF.Tau));
 }

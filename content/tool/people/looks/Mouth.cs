@@ -18,18 +18,19 @@ internal sealed class Mouth(Look look, Field face)
     /// <param name="open">How far the lips are apart, in metres.</param>
     public Surface Make(float open)
     {
-        var (halfWidth, grin) = (0.029f + 0.002f * look.Grin - open * 0.26f, 0.0012f + 0.0062f * look.Grin);
+        var (halfWidth, grin) = (0.031f + 0.002f * look.Grin - open * 0.3f, 0.0018f + 0.0068f * look.Grin);
         var (dark, tongue, teeth) = (Look.Rgb("#4A1A20"), Look.Rgb("#C9605F"), Look.Rgb("#FCFAF5"));
         var lip = look.Between(0.0026f, 0.0042f);
         return Band(Upper, across => Upper(across) + lip * Bow(across), look.Lips * 0.88f, look.Lips * 0.97f, 0.0012f)
             .Add(Band(Teeth, Upper, teeth, teeth * 0.86f, 0))
             .Add(Band(Tongue, Teeth, dark, dark * 0.7f, 0))
             .Add(Band(Lower, Tongue, tongue * 0.8f, tongue, 0))
-            .Add(Band(across => Lower(across) - lip * 1.35f * Curves.Arch(across, 0.8f), Lower, look.Lips * 1.05f, look.Lips * 0.95f, 0.0016f));
+            .Add(Band(UnderLip, Lower, look.Lips * 1.05f, look.Lips * 0.95f, 0.0016f));
 
-        float Smile(float across) => Height + (0.0085f - 0.002f * look.Grin - open * 0.2f) * (1 - Curves.Arch(across));
+        float Smile(float across) => Height + (0.0098f - 0.002f * look.Grin - open * 0.2f) * (1 - Curves.Arch(across));
         float Upper(float across) => Smile(across) + 0.0004f + open * 0.16f * Curves.Arch(across, 0.5f);
         float Lower(float across) => Smile(across) - 0.0004f - grin * Curves.Arch(across, 0.8f) - open * 0.84f * Curves.Arch(across, 0.45f);
+        float UnderLip(float across) => Lower(across) - lip * 1.35f * Curves.Arch(across, 0.8f);
         float Teeth(float across) => Upper(across) - (0.0058f * look.Grin + open * 0.25f * (1 - look.Grin)) * Curves.Arch(across, 0.8f);
         float Tongue(float across) => Lower(across) + open * 0.36f * Curves.Arch(across, 2);
         float Bow(float across) => Curves.Arch(across) * (1 - 0.25f * Clay.Ramp(0.1f, 0, MathF.Abs(across - 0.5f)));

@@ -37,8 +37,12 @@ internal sealed class Top(Look look, Anatomy body)
 
     public Surface Make()
     {
-        var cloth = Casting.Cast(Form, new(-0.58f, HemHeight - 0.05f, -0.16f), new(0.58f, 1.5f, 0.18f), 0.011f, 1450, Care).Fill(look.TopColor);
-        cloth.Remove(place => -BelowNeckline(place)).Remove(place => place.Y - HemHeight, OnTrunk).Remove(place => Sleeve - Anatomy.DownTheArm(place), OnArm);
+        var cloth = Casting.Cast(Form, new(-0.58f, HemHeight - 0.05f, -0.16f), new(0.58f, 1.5f, 0.18f), 0.011f, 1450, Care)
+            .Fill(look.TopColor)
+            .Remove(place => -BelowNeckline(place))
+            .Remove(place => place.Y - HemHeight, OnTrunk)
+            .Remove(place => Sleeve - Anatomy.DownTheArm(place), OnArm);
+        // Patterns that are alike on both sides need corners on the middle line to come to a point there.
         cloth.Split(place => place.X, Front, place => 1.05f - place.Y);
         var rims = cloth.Rims(0.012f);
         return Dress(cloth).Add(rims);
@@ -47,7 +51,9 @@ internal sealed class Top(Look look, Anatomy body)
     private float Care(Vector3 place)
     {
         if (place.Y < HemHeight - 0.03f || BelowNeckline(place) > 0.02f) return 0.05f;
-        return BelowNeckline(place) > -0.02f ? 10 : place.Y > 1.3f || OnArm(place) < 0 && Anatomy.NearElbow(Anatomy.DownTheArm(place)) ? 3 : 1;
+        if (BelowNeckline(place) > -0.02f) return 10;
+        var bends = place.Y > 1.3f || OnArm(place) < 0 && Anatomy.NearElbow(Anatomy.DownTheArm(place));
+        return bends ? 3 : 1;
     }
 
     private Surface Dress(Surface cloth) => look.Top switch
@@ -93,7 +99,8 @@ internal sealed class Top(Look look, Anatomy body)
     private Surface Buttoned(Surface cloth)
     {
         cloth.Paint(look.TopColor * 0.94f, Front, place => place.X - 0.013f, place => -0.013f - place.X);
-        cloth.Sew(look.TopColor * 0.94f, 0.002f, Front, place => place.X + 0.05f, place => -0.112f - place.X, place => 1.215f - place.Y, place => place.Y - 1.285f);
+        cloth.Sew(look.TopColor * 0.94f, 0.002f, Front, place => place.X + 0.05f, place => -0.112f - place.X,
+            place => 1.215f - place.Y, place => place.Y - 1.285f);
         for (var y = 1.36f; y > 0.95f; y -= 0.08f) cloth.Add(Sheets.Dot(Form, 0, y, 0.005f, 0.004f, look.Trim));
         return cloth.Add(Collar(Vector3.Lerp(look.TopColor, look.Trim, 0.45f), 0.034f));
     }
@@ -101,7 +108,7 @@ internal sealed class Top(Look look, Anatomy body)
     /// <summary>Shows what is worn underneath between two lapels. The gap is what stays of the opening below them.</summary>
     private Surface Opened(Surface cloth, float gap)
     {
-        cloth.Paint(look.Trim, Front, Opening);
+        cloth.Paint(look.Trim * 0.9f, Front, Opening);
         cloth.Sew(Darker, 0.005f, Front, place => -Opening(place), place => 1.11f - place.Y,
             place => Opening(place) - Curves.Table(place.Y, (1.11f, 0), (1.33f, 0.042f), (1.42f, 0.022f)));
         cloth.Paint(Darker * 0.9f, Front, place => 0.075f - MathF.Abs(place.X), place => MathF.Abs(place.X) - 0.14f,
@@ -132,7 +139,8 @@ internal sealed class Top(Look look, Anatomy body)
     {
         Field form = Form;
         return Sheets.Ridge(12, Look.Rgb("#D9694F"), share => form.Front(0, 1.416f - 0.25f * share * share) + Vector3.UnitZ * 0.002f,
-            share => new Vector2(Curves.Table(share, (0, 0.008f), (0.17f, 0.013f), (0.33f, 0.007f), (0.8f, 0.016f), (1, 0.004f)), share < 0.3f ? 0.008f : 0.004f));
+            share => new Vector2(Curves.Table(share, (0, 0.008f), (0.17f, 0.013f), (0.33f, 0.007f), (0.8f, 0.016f), (1, 0.004f)),
+                share < 0.3f ? 0.008f : 0.004f));
     }
 
     private Field Neckband(float width) => place => -BelowNeckline(place) - width;

@@ -52,9 +52,10 @@ internal sealed class FbxFile
         var geometry = Add("Geometry", mesh.Name, "Mesh", model, string.Concat(
             Numbers("Vertices", Mirrored(mesh.Positions)),
             // The last corner of each face is written negative.
-            Numbers("PolygonVertexIndex", mesh.Triangles[0].Chunk(3).SelectMany(corners => new float[] { corners[0], corners[2], ~corners[1] })),
+            Numbers("PolygonVertexIndex", mesh.Triangles[0].Chunk(3).SelectMany(face => new float[] { face[0], face[2], ~face[1] })),
             Element("Normal", "ByVertice", "Direct", Numbers("Normals", Mirrored(mesh.Normals))),
-            Element("Color", "ByVertice", "Direct", Numbers("Colors", mesh.Colors.SelectMany(color => new[] { color.R, color.G, color.B, 1 }))),
+            Element("Color", "ByVertice", "Direct",
+                Numbers("Colors", mesh.Colors.SelectMany(color => new[] { color.R, color.G, color.B, 1 }))),
             Element("Material", "AllSame", "IndexToDirect", Numbers("Materials", [0])),
             Block("Layer: 0", string.Concat(new[] { "Normal", "Color", "Material" }
                 .Select(kind => Block("LayerElement:", $"Type: \"LayerElement{kind}\"\nTypedIndex: 0\n"))))));
@@ -88,7 +89,8 @@ internal sealed class FbxFile
     private void Link(int id, int owner) => _links.Append($"C: \"OO\",{id},{owner}\n");
 
     private static string Properties(params (string Name, Vector3 Value)[] properties) => Block("Properties70:", string.Concat(
-        properties.Select(entry => $"P: \"{entry.Name}\", \"Vector3D\", \"\", \"A\",{Text([entry.Value.X, entry.Value.Y, entry.Value.Z])}\n")));
+        properties.Select(entry =>
+            $"P: \"{entry.Name}\", \"Vector3D\", \"\", \"A\",{Text([entry.Value.X, entry.Value.Y, entry.Value.Z])}\n")));
 
     private static string Element(string kind, string mapping, string reference, string values) =>
         Block($"LayerElement{kind}: 0", $"MappingInformationType: \"{mapping}\"\nReferenceInformationType: \"{reference}\"\n{values}");
@@ -102,7 +104,8 @@ internal sealed class FbxFile
 
     private static IEnumerable<float> Mirrored(Vector3[] points) => points.SelectMany(point => new[] { -point.X, point.Y, point.Z });
 
-    private static IEnumerable<float> Mirrored(Matrix4x4 matrix) => Enumerable.Range(0, 16).Select(i => (Mirror * matrix * Mirror)[i / 4, i % 4]);
+    private static IEnumerable<float> Mirrored(Matrix4x4 matrix) =>
+        Enumerable.Range(0, 16).Select(i => (Mirror * matrix * Mirror)[i / 4, i % 4]);
 
     /// <summary>Degrees about x, then y, then z.</summary>
     private static Vector3 Angles(Quaternion turn)

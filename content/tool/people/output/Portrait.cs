@@ -27,7 +27,8 @@ internal sealed class Portrait
         foreach (var part in Person.Of(look))
         {
             Vertex[] posed = [.. part.Surface.Vertices.Select(vertex => OnPicture(vertex, part.Weigh(vertex.Place), bones))];
-            foreach (var corners in part.Surface.Triangles.Chunk(3)) portrait.Fill(posed[corners[0]], posed[corners[1]], posed[corners[2]], part.Roughness);
+            foreach (var corners in part.Surface.Triangles.Chunk(3))
+                portrait.Fill(posed[corners[0]], posed[corners[1]], posed[corners[2]], part.Roughness);
         }
         return portrait.Develop();
     }
@@ -45,7 +46,8 @@ internal sealed class Portrait
     /// <summary>The place becomes column, row and nearness. The person faces us, so their right is our left.</summary>
     private static Vertex OnPicture(Vertex vertex, BoneWeights on, Matrix4x4[] bones)
     {
-        var bent = bones[on.Bone0] * on.Weights.X + bones[on.Bone1] * on.Weights.Y + bones[on.Bone2] * on.Weights.Z + bones[on.Bone3] * on.Weights.W;
+        var bent = bones[on.Bone0] * on.Weights.X + bones[on.Bone1] * on.Weights.Y
+            + bones[on.Bone2] * on.Weights.Z + bones[on.Bone3] * on.Weights.W;
         var place = Vector3.Transform(vertex.Place, bent) - Middle;
         var point = (new Vector2(0.5f) - place.AsVector2() / MetresShown) * Points;
         return vertex with { Place = new Vector3(point, place.Z), Normal = Vector3.TransformNormal(vertex.Normal, bent) };
@@ -77,7 +79,8 @@ internal sealed class Portrait
     {
         var light = new Vector3(0.56f, 0.44f, 0.42f) + new Vector3(0.62f, 0.7f, 0.68f) * Clay.Ramp(-0.25f, 1.1f, Vector3.Dot(normal, Key));
         var edge = Clay.Ramp(0.25f, 0.95f, Vector3.Dot(normal, Rim));
-        var shine = MathF.Pow(MathF.Max(Vector3.Dot(normal, Vector3.Normalize(Key + Vector3.UnitZ)), 0), 30) * MathF.Max(0.8f - roughness, 0) * 0.15f;
+        var mirroring = MathF.Max(Vector3.Dot(normal, Vector3.Normalize(Key + Vector3.UnitZ)), 0);
+        var shine = MathF.Pow(mirroring, 30) * MathF.Max(0.8f - roughness, 0) * 0.2f;
         return Vector3.SquareRoot(color * color * (light + new Vector3(0.5f * edge)) + new Vector3(shine + 0.04f * edge));
     }
 

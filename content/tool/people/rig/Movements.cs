@@ -42,7 +42,8 @@ internal static class Movements
         foreach (var side in Skeleton.Sides)
         {
             var step = side == Side.Right ? phase : phase + 0.5f;
-            posture.Turn(side, "UpLeg", -Curves.Around(step, 26, 23, 14, 3, -7, -14, -8, 11, 26, 30), 3 + 5 * Cosine(step), -2 - 2.6f * Sine(step));
+            var forward = Curves.Around(step, 26, 23, 14, 3, -7, -14, -8, 11, 26, 30);
+            posture.Turn(side, "UpLeg", -forward, 3 + 5 * Cosine(step), -2 - 2.6f * Sine(step));
             posture.Turn(side, "Leg", Curves.Around(step, 5, 16, 15, 9, 7, 15, 41, 62, 50, 17));
             posture.Turn(side, "Foot", Curves.Around(step, 0, 4, -3, -8, -11, -7, 11, 8, -1, -2));
             posture.Turn(side, "ToeBase", -Curves.Around(step, 0, 0, 0, 0, 4, 22, 30, 6, 0, 0));
@@ -83,7 +84,8 @@ internal static class Movements
         foreach (var side in Skeleton.Sides)
         {
             posture.Plant(side, new Vector3(0.115f, AnkleHeight, 0.42f), outward: 6);
-            posture.Reach(side, new(0.13f, 0.632f, 0.175f), elbow: new(0.5f, 0, -1), fingers: new(-0.22f, -0.25f, 1), palm: new(-0.15f, -1, 0));
+            posture.Reach(side, new(0.13f, 0.632f, 0.175f), elbow: new(0.5f, 0, -1),
+                fingers: new(-0.22f, -0.25f, 1), palm: new(-0.15f, -1, 0));
             posture.Curl(side, 0.12f);
         }
         return posture;
@@ -137,8 +139,10 @@ internal static class Movements
 
     private static float LowestSole(Posture posture)
     {
-        (string Bone, Vector3 Place)[] sole = [("Foot", new(0, -AnkleHeight, -0.055f)), ("ToeBase", new(0, -0.025f, 0)), ("ToeBase", new(0, -0.02f, 0.06f))];
-        return Skeleton.Sides.Min(side => sole.Min(point => Vector3.Transform(point.Place, posture.MatrixOf(Skeleton.Find(side, point.Bone))).Y));
+        (string Bone, Vector3 Place)[] sole =
+            [("Foot", new(0, -AnkleHeight, -0.055f)), ("ToeBase", new(0, -0.025f, 0)), ("ToeBase", new(0, -0.02f, 0.06f))];
+        return Skeleton.Sides.Min(side =>
+            sole.Min(point => Vector3.Transform(point.Place, posture.MatrixOf(Skeleton.Find(side, point.Bone))).Y));
     }
 
     /// <summary>Every clip turns the same bones, so that none is left as the clip before had it.</summary>

@@ -12,7 +12,8 @@ internal static class Curves
         var place = Math.Clamp(share, 0, 1) * (points.Length - 1);
         var at = Math.Min((int)place, points.Length - 2);
         var (from, to) = (points[at], points[at + 1]);
-        return Between(at > 0 ? points[at - 1] : 2 * from - to, from, to, at + 2 < points.Length ? points[at + 2] : 2 * to - from, place - at);
+        var (before, after) = (at > 0 ? points[at - 1] : 2 * from - to, at + 2 < points.Length ? points[at + 2] : 2 * to - from);
+        return Between(before, from, to, after, place - at);
     }
 
     /// <summary>Runs smoothly through evenly spaced values and back to the first, once for each whole phase.</summary>

@@ -30,8 +30,9 @@ internal static class Sheets
 
     /// <param name="up">A direction in which the path never runs.</param>
     /// <param name="size">Half the width, and half the height in that direction.</param>
-    /// <param name="round">How much of the way round is made; the rest is an underside that nobody sees.</param>
-    public static Surface Tube(int steps, int sides, Vector3 color, Func<float, Vector3> path, Func<float, Vector3> up, Func<float, Vector2> size, float round = 1) =>
+    /// <param name="round">How much of the way round is made. Less than all lies on something, and is darker towards it.</param>
+    public static Surface Tube(int steps, int sides, Vector3 color, Func<float, Vector3> path, Func<float, Vector3> up,
+        Func<float, Vector2> size, float round = 1) =>
         Grid(sides, steps, (around, along) =>
         {
             var ahead = Direction(path, along);
@@ -40,7 +41,8 @@ internal static class Sheets
             var (sine, cosine) = MathF.SinCos((around - 0.5f) * round * MathF.Tau);
             var half = Vector2.Max(size(along), new Vector2(0.0002f));
             var normal = above * (round < 1 ? MathF.Max(cosine, 0.3f) : cosine) * half.X + beside * sine * half.Y;
-            return new Vertex(path(along) + above * cosine * half.Y + beside * sine * half.X, Vector3.Normalize(normal), color);
+            var shaded = round < 1 ? color * (0.86f + 0.16f * cosine) : color;
+            return new Vertex(path(along) + above * cosine * half.Y + beside * sine * half.X, Vector3.Normalize(normal), shaded);
         });
 
     /// <summary>The upper half of a tube, for what lies on the front of something.</summary>
@@ -54,8 +56,10 @@ internal static class Sheets
     public static Surface Dot(Field on, float x, float y, float radius, float height, Vector3 color)
     {
         const int sides = 7;
-        var rim = Enumerable.Range(0, sides).Select(i => MathF.SinCos(i * MathF.Tau / sides)).Select(way => on.Front(x + way.Cos * radius, y + way.Sin * radius));
-        var vertices = rim.Append(on.Front(x, y) + Vector3.UnitZ * radius / 4).Select(place => new Vertex(place + Vector3.UnitZ * height, on.NormalAt(place), color));
+        var rim = Enumerable.Range(0, sides).Select(i => MathF.SinCos(i * MathF.Tau / sides))
+            .Select(way => on.Front(x + way.Cos * radius, y + way.Sin * radius));
+        var vertices = rim.Append(on.Front(x, y) + Vector3.UnitZ * radius / 4)
+            .Select(place => new Vertex(place + Vector3.UnitZ * height, on.NormalAt(place), color));
         return new Surface().Add(vertices, Enumerable.Range(0, sides).SelectMany(i => new[] { sides, i, (i + 1) % sides }));
     }
 

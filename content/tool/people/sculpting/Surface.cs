@@ -98,8 +98,8 @@ internal sealed class Surface
             along[to] += Vertices[to].Place - Vertices[from].Place;
         }
         var outer = Vertices.Select((vertex, i) =>
-            vertex with { Normal = (Vector3.Cross(along[i], vertex.Normal).Normalized() + vertex.Normal * 0.4f).Normalized(), Color = vertex.Color * 0.88f });
-        var inner = outer.Select((vertex, i) => vertex with { Place = vertex.Place - Vertices[i].Normal * depth, Color = vertex.Color * 0.8f });
+            vertex with { Normal = (Vector3.Cross(along[i], vertex.Normal).Normalized() + vertex.Normal * 0.4f).Normalized() });
+        var inner = outer.Select((vertex, i) => new Vertex(vertex.Place - Vertices[i].Normal * depth, vertex.Normal, vertex.Color * 0.8f));
         var count = Vertices.Count;
         return new Surface().Add(outer.Concat(inner),
             open.SelectMany(edge => new[] { edge.To, edge.From, edge.From + count, edge.To, edge.From + count, edge.To + count }));

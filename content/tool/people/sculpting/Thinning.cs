@@ -116,7 +116,8 @@ internal sealed class Thinning
             var (was, will) = (Facing(_places[corner]), Facing(place));
             if (will < 0.6f && will < was) return true;
 
-            float Facing(Vector3 a) => Vector3.Dot(Vector3.Cross((_places[b] - a).Normalized(), (_places[c] - a).Normalized()).Normalized(), outward);
+            float Facing(Vector3 a) =>
+                Vector3.Dot(Vector3.Cross((_places[b] - a).Normalized(), (_places[c] - a).Normalized()).Normalized(), outward);
         }
         return false;
     }

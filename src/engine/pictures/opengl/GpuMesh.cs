@@ -16,6 +16,9 @@ internal sealed unsafe class GpuMesh : GpuCopy
     private const int FewestTriangles = 300;
     private const int FramesToSettle = 30;
 
+    /// <summary>Lips and lids hardly count for an outline and are what people look at: meshes with blend shapes stay fine for longer.</summary>
+    private const float FaceStrictness = 8;
+
     private static readonly Task<List<SimplerShape>[]> NothingSimpler = Task.FromResult<List<SimplerShape>[]>([]);
 
     // Two at a time: a scene that has just come in has hundreds of meshes, and the frames go on meanwhile.
@@ -186,12 +189,13 @@ internal sealed unsafe class GpuMesh : GpuCopy
     private void UploadSimpler(Mesh mesh, List<SimplerShape>[] shapes)
     {
         var total = _parts.Sum(part => part.Full.Count);
+        var strictness = mesh.BlendShapes.Length > 0 ? FaceStrictness : 1;
         for (var part = 0; part < _parts.Length; part++)
         {
             var simpler = new (TriangleRange, float)[shapes[part].Count];
             for (var i = 0; i < simpler.Length; i++)
             {
-                simpler[i] = (new TriangleRange(total, shapes[part][i].Triangles.Length), shapes[part][i].Error);
+                simpler[i] = (new TriangleRange(total, shapes[part][i].Triangles.Length), shapes[part][i].Error * strictness);
                 total += shapes[part][i].Triangles.Length;
             }
             _parts[part] = new Piece(_parts[part].Full, simpler);
