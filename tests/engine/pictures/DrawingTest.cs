@@ -7,6 +7,27 @@ public class DrawingTest
 {
     private static readonly Color Red = new(0.8f, 0.2f, 0.1f), Green = new(0.1f, 0.7f, 0.3f), Blue = new(0.1f, 0.2f, 0.9f);
 
+    [Fact] public void A_face_keeps_more_of_its_triangles_at_a_distance_than_a_plain_ball()
+    {
+        var (plain, face) = (TrianglesOfFarBall(hasShapes: false), TrianglesOfFarBall(hasShapes: true));
+        Assert.True(face >= plain * 2, $"{face} triangles for the face, {plain} for the ball");
+
+        static int TrianglesOfFarBall(bool hasShapes)
+        {
+            using var studio = new Studio();
+            var ball = SimpleMesh.Sphere(0.1f, segments: 64);
+            var mesh = new Mesh { Positions = ball.Positions, Normals = ball.Normals, Triangles = ball.Triangles };
+            if (hasShapes) mesh.BlendShapes = [new BlendShape("mouthOpen", new Vector3[ball.Positions.Length])];
+            studio.Add(mesh, Studio.Plain(Color.White), new Vector3(0, 0, 5));
+            var patience = System.Diagnostics.Stopwatch.StartNew();
+            do studio.Shoot();
+            while (Drawn() >= ball.Triangles[0].Length / 3 && patience.Elapsed < TimeSpan.FromSeconds(30));
+            return Drawn();
+        }
+
+        static int Drawn() => Engine.Screen.Current.Statistics.Triangles;
+    }
+
     [Fact] public void An_unlit_thing_shows_its_own_colour_where_it_stands()
     {
         using var studio = new Studio();
