@@ -76,7 +76,6 @@ public sealed class TestLobby : IDisposable
 
     public void Click(string path)
     {
-        Frames(); // Lists are laid out at the end of the frame in which they were shown.
         PointAt(path);
         Input.FeedMouseButton(0, true);
         Frames();
