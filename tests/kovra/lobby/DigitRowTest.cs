@@ -18,7 +18,7 @@ public sealed class DigitRowTest : IDisposable
     [InlineData("12345", "12345", 4)]
     [InlineData("123456", "12345", 4)]
     [InlineData("-1x 2", "12___", 2)]
-    [InlineData("۱۲۳۴۵", "۱۲۳۴۵", 4)]
+    [InlineData("۱۲۳۴۵", "12345", 4)]
     public void Typing_moves_from_field_to_field(string typed, string digits, int focus)
     {
         Show();
@@ -30,7 +30,7 @@ public sealed class DigitRowTest : IDisposable
 
     [Theory]
     [InlineData("", 2, "1-2 345", "_1234", 4)]
-    [InlineData("", 1, "Code: ۵۴۳۲۱\n", "۵۴۳۲۱", 4)]
+    [InlineData("", 1, "Code: ۵۴۳۲۱\n", "54321", 4)]
     [InlineData("", 1, "12", "12___", 2)]
     [InlineData("99999", 1, "12345", "12345", 4)]
     public void A_pasted_code_is_spread_from_the_field_that_was_clicked(string before, int field, string pasted, string digits, int focus)

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kovra.Engine;
+using Kovra.Tests.Lists;
 
 namespace Kovra.Tests;
 
@@ -106,8 +107,8 @@ public sealed class SettingsScreenTest
     [Fact]
     public void The_name_is_that_of_whoever_is_signed_in_now()
     {
-        using var backend = new LocalBackend();
-        using var lobby = new TestLobby(backend);
+        using var services = new LobbyServices();
+        using var lobby = new TestLobby(services.Backend);
         lobby.Click("Settings");
         Assert.Equal("Not signed in", lobby.Find<Label>("Account/Value").Text);
 

@@ -1,17 +1,11 @@
 using Kovra.Engine;
+using Kovra.Tests.Lists;
 
 namespace Kovra.Tests;
 
-public sealed class SignInScreensTest(SignInScreensTest.Backend backend) : IClassFixture<SignInScreensTest.Backend>, IDisposable
+public sealed class SignInScreensTest(LobbyServices services) : IClassFixture<LobbyServices>, IDisposable
 {
-    private readonly TestLobby _lobby = new(backend.Running);
-
-    public sealed class Backend : IDisposable
-    {
-        public LocalBackend Running { get; } = new();
-
-        public void Dispose() => Running.Dispose();
-    }
+    private readonly TestLobby _lobby = new(services.Backend);
 
     private static string? Focus => EventSystem.Current!.Selected?.Name;
 
@@ -43,7 +37,7 @@ public sealed class SignInScreensTest(SignInScreensTest.Backend backend) : IClas
     [Fact]
     public void While_a_request_is_under_way_the_form_is_locked_and_shows_it()
     {
-        backend.Running.Trouble(new { path = "/api/v1/login", delay = 1 });
+        services.Backend.Trouble(new { path = "/api/v1/login", delay = 1 });
         Enter(TestLobby.Mina, TestLobby.Password);
         Assert.False(_lobby.Find<Button>("Login_Button").IsInteractable);
         Assert.True(_lobby["Login/BusyMark"].Active);
@@ -81,6 +75,8 @@ public sealed class SignInScreensTest(SignInScreensTest.Backend backend) : IClas
         _lobby.Type("99999");
         _lobby.Click("Button_Submit");
         _lobby.Until(() => _lobby.Notice.StartsWith("The code is wrong"));
+        _lobby.Frames();
+        Assert.Equal("Digit 5", Focus);
 
         _lobby.Click("BtnResendCode");
         _lobby.Until(() => _lobby.Screens.GetSmsVerificationCode() == "" && Focus == "Digit 1");
@@ -114,6 +110,7 @@ public sealed class SignInScreensTest(SignInScreensTest.Backend backend) : IClas
         Assert.Equal(["Login_Password", "Login_Identifier"], Tabs(2, Key.LeftShift));
 
         _lobby.Click("ShowRegister_Button");
+        _lobby.Frames();
         Assert.Equal(["Register_LastName", "Register_Identifier", "Register_Password", "Register_Confirm", "Register_Identifier"], Tabs(5));
     }
 

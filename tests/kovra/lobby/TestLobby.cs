@@ -24,8 +24,7 @@ public sealed class TestLobby : IDisposable
             return settings?.Invoke(local) ?? local;
         });
         ProgramStart.Prepare(World.World);
-        // Comes before the loader of the lobby, and asks for no catalog.
-        if (World.World.Settings.Content == Nowhere) new SceneObject("RoomLoader").Add<AddressableSceneLoader>();
+        if (World.World.Settings.Content == Nowhere) AddLoaderWithoutCatalog();
         before?.Invoke();
         ProgramStart.Open(World.World, "Lobby_Windows");
         Frames(2);
@@ -119,4 +118,12 @@ public sealed class TestLobby : IDisposable
     }
 
     public void Dispose() => World.Dispose();
+
+    /// <summary>Comes before the loader of the lobby. It is ready at once, or a short test would end while it still makes its folder.</summary>
+    private void AddLoaderWithoutCatalog()
+    {
+        var loader = new SceneObject("RoomLoader").Add<AddressableSceneLoader>();
+        loader.Initialize();
+        Until(() => loader.IsCatalogLoaded);
+    }
 }

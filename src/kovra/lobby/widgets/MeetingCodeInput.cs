@@ -17,6 +17,9 @@ public sealed class MeetingCodeInput : Behaviour
     private bool _displayOnlyMode;
     private bool _wasEmptiedInThisFrame;
 
+    /// <summary>The field that gets the focus as soon as it can be used.</summary>
+    private int? _waitsForFocus;
+
     public SceneEvent<string> OnCodeChanged { get; } = new();
 
     /// <summary>Told by <see cref="SubmitCode"/>.</summary>
@@ -44,7 +47,9 @@ public sealed class MeetingCodeInput : Behaviour
     {
         if (digitFields.Length == 0) return;
         Write("");
-        if (focusFirstOnEnable) FocusField(0);
+        if (!focusFirstOnEnable) return;
+        FocusField(0);
+        if (_waitsForFocus != null) _waitsForFocus = 0;
     }
 
     /// <summary>Shows a code that cannot be changed until <see cref="ClearDisplay"/>.</summary>
@@ -90,13 +95,11 @@ public sealed class MeetingCodeInput : Behaviour
         RefreshSubmitButton();
     }
 
-    protected override void OnEnabled()
-    {
-        if (focusFirstOnEnable && !_displayOnlyMode) StartRoutine(FocusWhenUsable());
-    }
+    protected override void OnEnabled() => _waitsForFocus = 0;
 
     protected override void Tick()
     {
+        if (focusFirstOnEnable && !_displayOnlyMode) RegainFocus();
         // The key that took a digit away has done its work: the user wants to write another one in its place.
         if (WasBackspacePressed() && !_wasEmptiedInThisFrame && GetSelectedFieldIndex() is > 0 and var index && digitFields[index]!.Text == "")
             FocusField(index - 1);
@@ -108,11 +111,15 @@ public sealed class MeetingCodeInput : Behaviour
         foreach (var field in digitFields) field?.CharacterRules -= ValidateDigit;
     }
 
-    /// <summary>The fields below wake after the row, and a panel can be opened while a request still keeps it locked.</summary>
-    private IEnumerator<Wait> FocusWhenUsable()
+    /// <summary>A request locks the row and takes the focus from it. After a wrong code the user goes on where it ends.</summary>
+    private void RegainFocus()
     {
-        while (digitFields is [{ IsActive: false } or { IsInteractable: false }, ..]) yield return Wait.Frame;
-        FocusField(0);
+        if (digitFields is [{ IsInteractable: false }, ..]) _waitsForFocus = Math.Min(BuildCode().Length, digitFields.Length - 1);
+        else if (_waitsForFocus is { } index)
+        {
+            _waitsForFocus = null;
+            FocusField(index);
+        }
     }
 
     private void HandleDigitChanged(int index, string value)
