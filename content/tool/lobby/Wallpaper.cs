@@ -12,7 +12,7 @@ internal sealed record Wallpaper(string Name, int Seed, string[] Sky, string[] H
 {
     public const int Width = 1920, Height = 1080;
 
-    private const float Horizon = 830, PavilionX = 520;
+    private const float Horizon = 830, PavilionX = 420;
     private const string Dark = "#10142A";
 
     public static readonly Wallpaper[] All =
@@ -73,8 +73,8 @@ internal sealed record Wallpaper(string Name, int Seed, string[] Sky, string[] H
     private static void PaintPavilion(Brush brush)
     {
         const float floor = -22;
-        brush.Shape($"M-400 0 Q-300 -20 -190 -18 H190 Q290 -18 380 0 Z", Plain(Dark));
-        foreach (var (x, height) in ((float, float)[])[(-292, 84), (-258, 132), (-226, 100), (232, 116), (266, 76)])
+        brush.Shape($"M-390 0 Q-300 -20 -190 -18 H190 Q270 -18 340 0 Z", Plain(Dark));
+        foreach (var (x, height) in ((float, float)[])[(-292, 84), (-258, 132), (-226, 100), (226, 108)])
             brush.Shape($"M{x} -6 c-26 -14 -14 {-height * 0.7f} 0 {-height} c14 {height * 0.3f} 26 {height - 14} 0 {height} Z", Plain(Dark));
 
         brush.Shape($"M-186 {floor + 6} V{floor} H-172 V-140 H-190 V-149 H190 V-140 H172 V{floor} H186 V{floor + 6} Z", Plain(Dark));

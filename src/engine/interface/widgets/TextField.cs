@@ -325,7 +325,8 @@ public sealed class TextField : Control, IDraggable
     {
         var text = _content == TextContent.Password ? new string('\u2022', Text.Length) : Text;
         if (_composition.Length > 0) text = text.Insert(_editing.Caret, _composition);
-        var style = new TextStyle { Size = _textSize, Color = Faded(Theme.Text), Wraps = _multiline, Align = _align };
+        // What is only there to be read stays easy to read, also while the field takes no clicks.
+        var style = new TextStyle { Size = _textSize, Color = _readOnly ? Theme.Text : Faded(Theme.Text), Wraps = _multiline, Align = _align };
         _shown.Lay(text, style, Frame, _isEditing ? _editing.Caret + _composition.Length : null, Rect.IsMirrored);
         return _shown;
     }
