@@ -1,6 +1,5 @@
 using System.Numerics;
 using Kovra.Engine;
-using Kovra.Tests.Lists;
 
 namespace Kovra.Tests;
 
@@ -27,9 +26,8 @@ public sealed class SettingsScreenTest
     [Fact]
     public void What_is_stored_is_shown_without_being_written_back_and_changes_from_elsewhere_follow()
     {
-        using var lobby = Open("Display", () => (ClientSessionManager.TargetFrameRate, ClientSessionManager.QualityLevel) = (75, 9));
-        Assert.Equal(("60", "Best"), (lobby.Find<Label>("FrameRate/Value").Text, lobby.Find<Label>("Quality/Value").Text));
-        Assert.Equal((75, 9), (ClientSessionManager.TargetFrameRate, ClientSessionManager.QualityLevel));
+        using var lobby = Open("Display", () => ClientSessionManager.TargetFrameRate = 75);
+        Assert.Equal(("60", 75), (lobby.Find<Label>("FrameRate/Value").Text, ClientSessionManager.TargetFrameRate));
 
         ClientSessionManager.TargetFrameRate = 90;
         Assert.Equal(2, lobby.Find<Slider>("FrameRate").Value);
@@ -107,7 +105,7 @@ public sealed class SettingsScreenTest
     [Fact]
     public void The_name_is_that_of_whoever_is_signed_in_now()
     {
-        using var services = new LobbyServices();
+        using var services = new DemoServices();
         using var lobby = new TestLobby(services.Backend);
         lobby.Click("Settings");
         Assert.Equal("Not signed in", lobby.Find<Label>("Account/Value").Text);

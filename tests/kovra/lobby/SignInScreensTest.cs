@@ -1,9 +1,8 @@
 using Kovra.Engine;
-using Kovra.Tests.Lists;
 
 namespace Kovra.Tests;
 
-public sealed class SignInScreensTest(LobbyServices services) : IClassFixture<LobbyServices>, IDisposable
+public sealed class SignInScreensTest(DemoServices services) : IClassFixture<DemoServices>, IDisposable
 {
     private readonly TestLobby _lobby = new(services.Backend);
 
