@@ -70,5 +70,6 @@ internal sealed class Brush(SKCanvas canvas)
         ink.Dispose();
     }
 
-    private static SKColor Parse(string color) => SKColor.Parse(color[..7]).WithAlpha(color.Length > 7 ? Convert.ToByte(color[7..], 16) : byte.MaxValue);
+    private static SKColor Parse(string color) =>
+        SKColor.Parse(color[..7]).WithAlpha(color.Length > 7 ? Convert.ToByte(color[7..], 16) : byte.MaxValue);
 }

@@ -45,7 +45,8 @@ internal static class TilePictures
         brush.At(320, 318, 0.66f, () => Person(brush, Teal));
         brush.Oval(320, 372, 300, 66, "#C99A74");
         brush.Oval(320, 366, 300, 62, "#F3E3CF");
-        brush.Shape($"M236 44 h168 q22 0 22 22 v26 q0 22 -22 22 h-68 l-16 18 l-16 -18 h-68 q-22 0 -22 -22 v-26 q0 -22 22 -22 Z", Plain("#F3F5FB"));
+        brush.Shape($"M236 44 h168 q22 0 22 22 v26 q0 22 -22 22 h-68 l-16 18 l-16 -18 h-68 q-22 0 -22 -22 v-26 q0 -22 22 -22 Z",
+            Plain("#F3F5FB"));
         for (var digit = 0; digit < 6; digit++) brush.Box(234 + digit * 30, 64, 22, 30, Plain(digit < 4 ? "#2A3158" : "#C6CCE0"), 6);
     }
 

@@ -24,7 +24,7 @@ public sealed partial class UiManager
     public void ShowAddressableLoading(string address, Image? thumbnail)
     {
         txtTitleLoading?.Text = Path.GetFileNameWithoutExtension(address.Replace('\\', '/'));
-        if (thumbnail.Exists()) contentLoading?.Picture = thumbnail.Picture;
+        if (thumbnail.OrNone()?.Picture is { } picture) contentLoading?.Picture = picture;
         panelLoading?.ActiveSelf = true;
         UpdateLoadingProgress(0);
     }

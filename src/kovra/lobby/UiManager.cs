@@ -72,7 +72,7 @@ public sealed partial class UiManager : Behaviour
 
     protected override void Tick() => HandleAuthTabNavigation();
 
-    /// <summary>Nobody navigates to the panel that the scene begins with; unnoted, there would be no way back to it from the settings.</summary>
+    /// <summary>Nobody navigates to the panel that the scene begins with. Unnoted, the settings would have no way back.</summary>
     private void NoteFirstPanel()
     {
         if (NavigationManager.Instance is { CurrentPanel: null } navigation && panels.Find(panel => panel is { ActiveSelf: true }) is { } first)

@@ -61,7 +61,8 @@ public sealed class SettingsScreenTest
     public void Microphones_are_stepped_through_in_a_ring_or_chosen_by_their_dot()
     {
         using var lobby = Open("Sound", () => Microphones.Simulate("Desk=440;Headset=300;Camera=200"));
-        foreach (var (button, index, name) in ((string, int, string)[])[("Previous", 2, "Camera"), ("Next", 0, "Desk"), ("Next", 1, "Headset"), ("Dots/Dot", 0, "Desk")])
+        (string, int, string)[] steps = [("Previous", 2, "Camera"), ("Next", 0, "Desk"), ("Next", 1, "Headset"), ("Dots/Dot", 0, "Desk")];
+        foreach (var (button, index, name) in steps)
         {
             lobby.Click($"Microphone/Choice/{button}");
             Assert.Equal((index, name), (ClientSessionManager.MicDeviceIndex, ClientSessionManager.MicrophoneDevice));

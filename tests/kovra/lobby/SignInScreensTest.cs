@@ -117,7 +117,8 @@ public sealed class SignInScreensTest(DemoServices services) : IClassFixture<Dem
     public void The_eye_shows_the_password_and_hides_it_again()
     {
         var toggle = _lobby.Screens.passwordToggleLoginPassword!;
-        foreach (var expected in ((TextContent, Picture?)[])[(TextContent.Text, toggle.eyeOpenSprite), (TextContent.Password, toggle.eyeClosedSprite)])
+        (TextContent, Picture?)[] steps = [(TextContent.Text, toggle.eyeOpenSprite), (TextContent.Password, toggle.eyeClosedSprite)];
+        foreach (var expected in steps)
         {
             _lobby.Click("Login_Password/Eye");
             Assert.Equal(expected, (_lobby.Screens.inputLoginPassword!.Content, _lobby.Find<Image>("Login_Password/Eye").Picture));

@@ -30,7 +30,8 @@ public sealed class NavigationManager : Behaviour
 
     /// <summary>Any scene with "Lobby" in its name is one.</summary>
     public bool IsLobbyScene(string sceneName) => sceneName != ""
-        && (sceneName.Equals(lobbySceneName, StringComparison.OrdinalIgnoreCase) || sceneName.Contains("Lobby", StringComparison.OrdinalIgnoreCase));
+        && (sceneName.Equals(lobbySceneName, StringComparison.OrdinalIgnoreCase)
+            || sceneName.Contains("Lobby", StringComparison.OrdinalIgnoreCase));
 
     // ---- from panel to panel ----
 

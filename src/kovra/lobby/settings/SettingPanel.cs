@@ -116,7 +116,8 @@ public sealed class SettingPanel : Behaviour
     }
 
     private static void OnQualityChanged(float value) => ClientSessionManager.QualityLevel = (int)value;
-    private static void OnFramerateChanged(float value) => ClientSessionManager.TargetFrameRate = ClientSessionManager.FrameRateOptions[(int)value];
+    private static void OnFramerateChanged(float value) =>
+        ClientSessionManager.TargetFrameRate = ClientSessionManager.FrameRateOptions[(int)value];
     private static void OnMicrophoneGateChanged(float value) => ClientSessionManager.MicGate = value;
     private static void OnMicrophoneVolumeChanged(float value) => ClientSessionManager.MicVolume = value;
     private static void OnPlaybackVolumeChanged(float value) => ClientSessionManager.MasterVolume = value;

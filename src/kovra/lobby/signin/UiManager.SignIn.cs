@@ -41,7 +41,8 @@ public sealed partial class UiManager
     /// <summary>The fields that Tab goes round, as far as they can be used now.</summary>
     public TextField[] GetActiveAuthFields()
     {
-        TextField?[] all = [inputLoginIdentifier, inputLoginPassword, inputRegisterIdentifier, inputRegisterPassword, inputRegisterConfirmPassword];
+        TextField?[] all =
+            [inputLoginIdentifier, inputLoginPassword, inputRegisterIdentifier, inputRegisterPassword, inputRegisterConfirmPassword];
         return [.. all.OfType<TextField>().Where(field => field is { IsActive: true, IsInteractable: true })];
     }
 
