@@ -20,6 +20,8 @@ internal sealed unsafe class RoomLight(GL gl) : IDisposable
     private int _seen, _measured;
     private Task<LightGrid>? _measuring;
     private LightGrid? _grid;
+    private Scene? _scene;
+    private bool _hasTextures;
     private Vector3 _eyes = Vector3.One;
 
     /// <summary>
@@ -33,6 +35,12 @@ internal sealed unsafe class RoomLight(GL gl) : IDisposable
     /// <summary>Takes over what is ready, and looks once a second whether the scene has changed.</summary>
     public void Update(World world, Camera viewer, LightTable lights, SkyLight sky, (int Version, float Strength) skyState)
     {
+        if (_scene != world.Scenes.Active)
+        {
+            // The light of the room before would lie over this one until its own is measured.
+            Forget();
+            (_scene, _measuring, _lastLook) = (world.Scenes.Active, null, double.NegativeInfinity);
+        }
         if (_measuring is { IsCompleted: true } done)
         {
             _measuring = null;
@@ -64,6 +72,8 @@ internal sealed unsafe class RoomLight(GL gl) : IDisposable
         if (_grid == null)
         {
             scene.RoomOffset = default;
+            // A software driver compiles every shader anew when a texture that was missing appears. These are never read.
+            if (!_hasTextures) Upload((3, 3, 3), new Vector4[27], new byte[27 * 4]);
             return;
         }
         var scale = Vector3.One / (new Vector3(_grid.Width, _grid.Height, _grid.Depth) * _grid.Spacing);
@@ -129,14 +139,20 @@ internal sealed unsafe class RoomLight(GL gl) : IDisposable
             light[i] = new Vector4(grid.Light[i], grid.Open[i]);
             for (var axis = 0; axis < 3; axis++) side[i * 4 + axis] = (byte)Math.Clamp((grid.Side[i][axis] + 1) * 127.5f, 0, 255);
         }
-        fixed (void* pixels = light) Fill(GpuPrograms.RoomLightUnit, _light, grid, InternalFormat.Rgba16f, PixelType.Float, pixels);
-        fixed (void* pixels = side) Fill(GpuPrograms.RoomSideUnit, _side, grid, InternalFormat.Rgba8, PixelType.UnsignedByte, pixels);
+        Upload(((uint)grid.Width, (uint)grid.Height, (uint)grid.Depth), light, side);
     }
 
-    private void Fill(int unit, uint texture, LightGrid grid, InternalFormat format, PixelType type, void* pixels)
+    private void Upload((uint, uint, uint) size, Vector4[] light, byte[] side)
+    {
+        _hasTextures = true;
+        fixed (void* pixels = light) Fill(GpuPrograms.RoomLightUnit, _light, size, InternalFormat.Rgba16f, PixelType.Float, pixels);
+        fixed (void* pixels = side) Fill(GpuPrograms.RoomSideUnit, _side, size, InternalFormat.Rgba8, PixelType.UnsignedByte, pixels);
+    }
+
+    private void Fill(int unit, uint texture, (uint X, uint Y, uint Z) size, InternalFormat format, PixelType type, void* pixels)
     {
         Bind(unit, texture);
-        gl.TexImage3D(TextureTarget.Texture3D, 0, format, (uint)grid.Width, (uint)grid.Height, (uint)grid.Depth, 0, PixelFormat.Rgba, type, pixels);
+        gl.TexImage3D(TextureTarget.Texture3D, 0, format, size.X, size.Y, size.Z, 0, PixelFormat.Rgba, type, pixels);
         gl.TexParameter(TextureTarget.Texture3D, TextureParameterName.TextureMinFilter, (int)GLEnum.Linear);
         gl.TexParameter(TextureTarget.Texture3D, TextureParameterName.TextureMagFilter, (int)GLEnum.Linear);
         foreach (var direction in new[] { TextureParameterName.TextureWrapS, TextureParameterName.TextureWrapT, TextureParameterName.TextureWrapR })
