@@ -1,43 +1,53 @@
 namespace Kovra.ContentTool;
 
 /// <summary>Everything from sources to what the content service offers, as far as it has changed.</summary>
-internal sealed class ContentBuild(Places places)
+internal sealed class ContentBuild(Places places, Maker[] makers)
 {
+    private const string Bundles = "bundles";
+
     /// <summary>The answer is what has to be mended; empty when all is well.</summary>
     public IReadOnlyList<string> Run(bool fresh)
     {
-        if (fresh && Directory.Exists(places.Output)) Directory.Delete(places.Output, recursive: true);
+        if (fresh) Delete(places.Output);
         Directory.CreateDirectory(places.Output);
         var stamps = new Stamps(Path.Combine(places.Output, "stamps"));
-        Make(stamps);
+        // What a maker has left behind that is no more would be packed and served for ever.
+        foreach (var orphan in stamps.Results.Except([Bundles, .. makers.Select(maker => maker.Folder)])) Clear(orphan, stamps);
+        Parallel.ForEach(makers, maker => Make(maker, stamps));
         return Pack(stamps);
     }
 
-    private void Make(Stamps stamps)
+    private void Make(Maker maker, Stamps stamps)
     {
-        var makers = typeof(Maker).Assembly.GetTypes().Where(type => type.IsSubclassOf(typeof(Maker)) && !type.IsAbstract).Select(type => (Maker)Activator.CreateInstance(type)!);
-        var due = from maker in makers
-                  let stamp = Stamps.Of(maker.Sources.Select(source => Path.Combine(places.Sources, source)))
-                  where !stamps.IsCurrent(maker.Folder, stamp)
-                  select (maker, stamp);
-        Parallel.ForEach(due.ToArray(), job =>
-        {
-            var folder = Path.Combine(places.Output, job.maker.Folder);
-            if (Directory.Exists(folder)) Directory.Delete(folder, recursive: true);
-            Directory.CreateDirectory(folder);
-            job.maker.Make(folder);
-            stamps.Keep(job.maker.Folder, job.stamp);
-            Console.WriteLine($"Made {job.maker.Folder}.");
-        });
+        var folder = Path.Combine(places.Output, maker.Folder);
+        var stamp = Stamps.Of(maker.Sources.Select(source => Path.Combine(places.Sources, source)));
+        if (stamps.IsCurrent(maker.Folder, stamp) && Directory.Exists(folder)) return;
+        Clear(maker.Folder, stamps);
+        Directory.CreateDirectory(folder);
+        maker.Make(folder);
+        stamps.Keep(maker.Folder, stamp);
+        Console.WriteLine($"Made {maker.Folder}.");
     }
 
     private IReadOnlyList<string> Pack(Stamps stamps)
     {
-        const string result = "served/bundles";
-        var stamp = Stamps.Of([.. places.Packs, Path.Combine(places.Sources, "resources"), Path.Combine(places.Output, "resources"), Path.Combine(places.Sources, "tool", "packing")]);
-        if (stamps.IsCurrent(result, stamp)) return [];
+        // Rooms use shipped templates, and name components and shaders of the program, which lies beside this tool.
+        string[] used = [Path.Combine(places.Sources, "resources"), Path.Combine(places.Output, "resources"), AppContext.BaseDirectory];
+        var stamp = Stamps.Of([.. places.Packs, .. used]);
+        if (stamps.IsCurrent(Bundles, stamp) && File.Exists(places.Catalog)) return [];
         var mistakes = new Packing(places).Run();
-        if (mistakes.Count == 0) stamps.Keep(result, stamp);
+        if (mistakes.Count == 0) stamps.Keep(Bundles, stamp);
         return mistakes;
+    }
+
+    private void Clear(string result, Stamps stamps)
+    {
+        stamps.Forget(result);
+        Delete(Path.Combine(places.Output, result));
+    }
+
+    private static void Delete(string folder)
+    {
+        if (Directory.Exists(folder)) Directory.Delete(folder, recursive: true);
     }
 }

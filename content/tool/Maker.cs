@@ -6,6 +6,11 @@ namespace Kovra.ContentTool;
 /// </summary>
 internal abstract class Maker
 {
+    public static IEnumerable<Maker> All =>
+        from type in typeof(Maker).Assembly.GetTypes()
+        where type.IsSubclassOf(typeof(Maker)) && !type.IsAbstract
+        select (Maker)Activator.CreateInstance(type)!;
+
     /// <summary>
     /// The folder below .build/content that belongs to this maker alone, such as "packs/furniture" for a bundle,
     /// "served/media" for the content service or "resources/people" for what programs bring along.

@@ -15,6 +15,9 @@ internal sealed record Places(string Root)
     /// <summary>What the content service offers.</summary>
     public string Served => Path.Combine(Output, "served");
 
+    /// <summary>The catalog and its bundles. The address holds the name of a kind of device, but all kinds get the same.</summary>
+    public string Catalog => Path.Combine(Served, "Android", "catalog.json");
+
     public static Places Find()
     {
         for (var folder = AppContext.BaseDirectory; folder != null; folder = Path.GetDirectoryName(folder))

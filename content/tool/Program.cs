@@ -1,5 +1,6 @@
 using System.Diagnostics;
 using Kovra.ContentTool;
+using Kovra.Engine;
 
 var fresh = args.Contains("--fresh");
 if (args.Any(argument => argument != "--fresh"))
@@ -7,8 +8,14 @@ if (args.Any(argument => argument != "--fresh"))
     Console.Error.WriteLine("Usage: ./run content [--fresh]\n  Packs what lies in content/ into .build/content, as far as it has changed.\n  --fresh  makes everything anew");
     return 1;
 }
+Log.ToConsole = false; // Mistakes are listed at the end, each once.
 var watch = Stopwatch.StartNew();
-var mistakes = new ContentBuild(Places.Find()).Run(fresh);
+var mistakes = new ContentBuild(Places.Find(), [.. Maker.All]).Run(fresh);
 foreach (var mistake in mistakes) Console.Error.WriteLine(mistake);
-Console.WriteLine(mistakes.Count == 0 ? $"Content is ready ({watch.Elapsed.TotalSeconds:0.0} s)." : $"{mistakes.Count} mistakes. The content was not packed.");
+Console.WriteLine(mistakes.Count switch
+{
+    0 => $"Content is ready ({watch.Elapsed.TotalSeconds:0.0} s).",
+    1 => "1 mistake. The content was not packed.",
+    var count => $"{count} mistakes. The content was not packed.",
+});
 return mistakes.Count == 0 ? 0 : 1;

@@ -1,11 +1,12 @@
 using Kovra.Engine;
+using Kovra.Netcode;
 
 namespace Kovra.ContentTool;
 
-/// <summary>Reads all scenes and templates as the program will, and sees what is wrong with them and which bundles they need.</summary>
+/// <summary>Reads all that is in the bundles as the program will, and sees what is wrong with them and which bundles they need.</summary>
 internal sealed class DocumentCheck(PackFiles files)
 {
-    private readonly List<string> _mistakes = [];
+    private readonly List<string> _mistakes = [.. files.Misplaced];
 
     /// <summary>For each bundle all that have to be there with it, itself first.</summary>
     public Dictionary<string, string[]> Run(out IReadOnlyList<string> mistakes)
@@ -16,7 +17,9 @@ internal sealed class DocumentCheck(PackFiles files)
         try
         {
             using var world = new World(new LaunchSettings { DataFolder = dataFolder.FullName });
-            var uses = files.ByPack.ToDictionary(pack => pack.Key, pack => FindUses(pack.Select(file => file.File)));
+            var uses = files.ByPack.ToDictionary(pack => pack.Key, pack => FindUses(pack.Key));
+            foreach (var rooms in files.Assets.Where(asset => asset.IsRoom).GroupBy(room => room.Address).Where(rooms => rooms.Count() > 1))
+                _mistakes.Add($"{string.Join(" and ", rooms.Select(room => room.File))}: Only one room can have the address {rooms.Key}.");
             mistakes = _mistakes;
             return uses.Keys.ToDictionary(pack => pack, pack => Reach(pack, uses));
         }
@@ -27,16 +30,22 @@ internal sealed class DocumentCheck(PackFiles files)
         }
     }
 
-    private string[] FindUses(IEnumerable<string> names)
+    private string[] FindUses(string pack)
     {
         using var resources = new Resources(files, Resources.Shipped);
-        foreach (var name in names)
+        foreach (var asset in files.Assets.Where(asset => asset.Pack == pack))
         {
-            if (name.EndsWith(".scene.yaml", StringComparison.Ordinal)) resources.Load<SceneDocument>(name)?.Prepare();
-            else if (name.EndsWith(".template.yaml", StringComparison.Ordinal)) resources.Load<Template>(name)?.Prepare();
-            else if (name.EndsWith(".material.yaml", StringComparison.Ordinal)) resources.Load<Material>(name);
+            var loaded = resources.Load(asset.Kind.Type, asset.File);
+            (loaded as Document)?.Prepare();
+            if (loaded is SceneDocument { Mistakes.Count: 0 } room) CheckRoom(asset.File, room);
         }
         return files.TakeAsked();
+    }
+
+    private static void CheckRoom(string file, SceneDocument room)
+    {
+        if (!room.Contains<NetworkManager>()) Log.Error($"{file}: Nobody can enter this room. Add \"- template: RoomSession\" to its objects.");
+        if (!room.Contains<StartPosition>()) Log.Error($"{file}: People have no place to arrive. Give an object a \"StartPosition:\".");
     }
 
     private static string[] Reach(string pack, Dictionary<string, string[]> uses)

@@ -7,18 +7,26 @@ internal sealed class PackFiles : IAssetSource
 {
     private readonly Dictionary<string, (string Pack, string Path)> _files = [];
     private readonly HashSet<string> _asked = [];
+    private readonly List<string> _misplaced = [];
 
     public PackFiles(Places places)
     {
         foreach (var folder in places.Packs.Where(Directory.Exists))
-            foreach (var path in Directory.EnumerateFiles(folder, "*", SearchOption.AllDirectories))
+            // Without hidden files, which editors and systems leave behind.
+            foreach (var path in Directory.EnumerateFiles(folder, "*", new EnumerationOptions { RecurseSubdirectories = true }))
             {
                 var file = Path.GetRelativePath(folder, path).Replace('\\', '/');
-                if (file.Contains('/')) _files[file] = (file[..file.IndexOf('/')], path);
+                if (!file.Contains('/')) _misplaced.Add($"{file}: It belongs to no bundle. Move it into a folder below content/packs.");
+                else if (!_files.TryAdd(file, (file[..file.IndexOf('/')], path))) _misplaced.Add($"{file}: The tool makes a file of this name. Choose another.");
             }
     }
 
     public IReadOnlyCollection<string> Files => _files.Keys;
+
+    public IReadOnlyList<string> Misplaced => _misplaced;
+
+    /// <summary>Those that the catalog lists.</summary>
+    public IEnumerable<PackedAsset> Assets => _files.Keys.Order(StringComparer.Ordinal).Select(PackedAsset.Of).OfType<PackedAsset>();
 
     public IEnumerable<IGrouping<string, (string File, string Path)>> ByPack =>
         _files.OrderBy(pair => pair.Key, StringComparer.Ordinal).GroupBy(pair => pair.Value.Pack, pair => (pair.Key, pair.Value.Path));

@@ -1,7 +1,6 @@
 using System.IO.Compression;
 using System.Security.Cryptography;
 using System.Text.Json;
-using Kovra.Engine;
 
 namespace Kovra.ContentTool;
 
@@ -11,17 +10,10 @@ namespace Kovra.ContentTool;
 /// </summary>
 internal sealed class Packing(Places places)
 {
-    // Catalog addresses hold the name of a kind of device; all kinds get the same bundles.
-    private const string Target = "Android";
+    private static readonly JsonSerializerOptions Readable = new(JsonSerializerDefaults.Web) { WriteIndented = true };
 
     private sealed record Bundle(string Name, string File, long Bytes, string Checksum);
     private sealed record Entry(string Address, string Kind, string File, string[] Labels, string[] Bundles);
-
-    private static readonly (string Ending, string Kind)[] Kinds =
-    [
-        (".scene.yaml", "Scene"), (".template.yaml", "Template"), (".material.yaml", "Material"), (".glb", "Model"),
-        (".png", "Picture"), (".jpg", "Picture"), (".webp", "Picture"), (".wav", "SoundClip"), (".ogg", "SoundClip"),
-    ];
 
     public IReadOnlyList<string> Run()
     {
@@ -29,20 +21,12 @@ internal sealed class Packing(Places places)
         var needs = new DocumentCheck(files).Run(out var mistakes);
         if (mistakes.Count > 0) return mistakes;
 
-        var folder = Path.Combine(places.Served, Target);
-        Directory.CreateDirectory(folder);
-        var bundles = files.ByPack.AsParallel().Select(pack => Pack(pack.Key, pack, folder)).OrderBy(bundle => bundle.Name, StringComparer.Ordinal).ToArray();
-        var entries = from pack in files.ByPack
-                      from file in pack
-                      let kind = Kinds.FirstOrDefault(kind => file.File.EndsWith(kind.Ending, StringComparison.Ordinal))
-                      where kind != default
-                      let name = file.File[..^kind.Ending.Length]
-                      select kind.Kind == "Scene"
-                          ? new Entry($"rooms/{Path.GetFileName(name).ToLowerInvariant()}", kind.Kind, name, ["room", Path.GetFileName(name)], needs[pack.Key])
-                          : new Entry(name, kind.Kind, name, [pack.Key], needs[pack.Key]);
-        var catalog = JsonSerializer.Serialize(new { format = 1, bundles, entries }, new JsonSerializerOptions(JsonSerializerDefaults.Web) { WriteIndented = true });
-        File.WriteAllText(Path.Combine(folder, "catalog.json"), catalog);
-        foreach (var old in Directory.EnumerateFiles(folder, "*.bundle").Where(old => !Array.Exists(bundles, bundle => bundle.File == Path.GetFileName(old)))) File.Delete(old);
+        var folder = Directory.CreateDirectory(Path.GetDirectoryName(places.Catalog)!).FullName;
+        var bundles = files.ByPack.AsParallel().AsOrdered().Select(pack => Pack(pack.Key, pack, folder)).ToArray();
+        var entries = from file in files.Assets
+                      select new Entry(file.Address, file.Kind.Name, file.Name, file.Labels, needs[file.Pack]);
+        Replace(places.Catalog, JsonSerializer.SerializeToUtf8Bytes(new { format = 1, bundles, entries }, Readable));
+        foreach (var old in Directory.GetFiles(folder, "*.bundle").Except(bundles.Select(bundle => Path.Combine(folder, bundle.File)))) File.Delete(old);
         return [];
     }
 
@@ -54,7 +38,8 @@ internal sealed class Packing(Places places)
             foreach (var (file, path) in files)
             {
                 // Pictures and sounds are compressed by themselves.
-                var entry = archive.CreateEntry(file, Path.GetExtension(file) is ".yaml" or ".txt" or ".glb" ? CompressionLevel.Optimal : CompressionLevel.NoCompression);
+                var isCompressed = Path.GetExtension(file) is ".png" or ".jpg" or ".jpeg" or ".webp" or ".ogg";
+                var entry = archive.CreateEntry(file, isCompressed ? CompressionLevel.NoCompression : CompressionLevel.Optimal);
                 entry.LastWriteTime = new DateTimeOffset(2026, 1, 1, 0, 0, 0, TimeSpan.Zero);
                 using var target = entry.Open();
                 using var source = File.OpenRead(path);
@@ -63,7 +48,14 @@ internal sealed class Packing(Places places)
         var bytes = memory.ToArray();
         var checksum = Convert.ToHexStringLower(SHA256.HashData(bytes));
         var result = new Bundle(name, $"{name}-{checksum[..12]}.bundle", bytes.Length, checksum);
-        File.WriteAllBytes(Path.Combine(folder, result.File), bytes);
+        if (!File.Exists(Path.Combine(folder, result.File))) Replace(Path.Combine(folder, result.File), bytes);
         return result;
+    }
+
+    /// <summary>The service may be running: nobody is to get half a file.</summary>
+    private static void Replace(string path, byte[] bytes)
+    {
+        File.WriteAllBytes($"{path}.new", bytes);
+        File.Move($"{path}.new", path, overwrite: true);
     }
 }

@@ -18,6 +18,10 @@ public abstract class Document : Asset
     /// <summary>What its author should mend.</summary>
     public IReadOnlyList<DocumentMistake> Mistakes => Reading.Mistakes;
 
+    /// <summary>Whether one of its objects gets such a component.</summary>
+    public bool Contains<T>() where T : Component =>
+        Reading.Root.All.SelectMany(plan => plan.Components).Any(component => component.Kind.IsAssignableTo(typeof(T)));
+
     /// <summary>Loads all that its objects need, at once and later on, so that making them takes no longer than it must. On any thread.</summary>
     public void Prepare()
     {

@@ -25,6 +25,9 @@ public sealed class Atmosphere : Behaviour
     /// <summary>How much of the sky's light reaches the scene.</summary>
     public float SkyLight { get; set; } = 1;
 
+    /// <summary>Soft light that is everywhere indoors, as from many hidden lamps. Unlike lamps it costs nothing while drawing.</summary>
+    public Color FillLight { get; set; } = Color.Black;
+
     /// <summary>Seen in the distance. With no opacity the fog takes the sky's own colour.</summary>
     public Color FogColor { get; set; } = Color.Clear;
 

@@ -13,11 +13,6 @@ internal sealed record Finish(string Name, float Roughness, Func<Picture>? Pictu
     public static readonly Finish Wood = new("Wood", 0.8f, Textures.Grain, 1.2f);
     public static readonly Finish Planks = new("Planks", 0.5f, Textures.Planks, 3.2f);
     public static readonly Finish Plaster = new("Plaster", 0.95f, Textures.Plaster, 2);
-
-    // These two shed a soft light on the whole room. Unlike lamps, that costs nothing while drawing.
-    public static readonly Finish Whitewash = Plaster with { Name = "Whitewash", Shine = new Color(0.44f, 0.4f, 0.33f) };
-    public static readonly Finish Ceiling = new("Ceiling", 1) { Shine = new Color(0.62f, 0.59f, 0.53f) };
-
     public static readonly Finish Cloth = new("Cloth", 1, Textures.Weave, 0.45f);
     public static readonly Finish Paving = new("Paving", 0.9f, Textures.Flagstones, 3.6f);
     public static readonly Finish Grass = new("Grass", 1, Textures.Grass, 3);
@@ -27,14 +22,12 @@ internal sealed record Finish(string Name, float Roughness, Func<Picture>? Pictu
     public static readonly Finish Veil = new("Veil", 1, Keywords: [Shader.BlendKeyword]) { IsLit = false };
 
     private bool IsLit { get; init; } = true;
-    private Color? Shine { get; init; }
 
     public Material MakeMaterial()
     {
         var material = new Material(IsLit ? Shaders.Standard : Shaders.Unlit) { Name = Name };
         material.SetFloat("roughnessFactor", Roughness).SetTexture(Material.MainTexture, Picture?.Invoke());
         foreach (var keyword in Keywords ?? []) material.SetKeyword(keyword, true);
-        if (Shine is { } shine) material.SetKeyword("_EMISSION", true).SetColor("_EmissionColor", shine);
         return material;
     }
 }

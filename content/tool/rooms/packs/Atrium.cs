@@ -22,11 +22,11 @@ internal sealed class Atrium() : ModelMaker("atrium")
     private static Piece Hall() => new("Hall")
     {
         { Planks, Oak, Flat(-Side, -End, Side, End, 0) },
-        { Whitewash, Chalk, Block(new(-Side - Thick, 0, -End), new(-Side, Height, End)) },
-        { Whitewash, Chalk, Block(new(-Side - Thick, 0, -End - Thick), new(Side + Thick, Height, -End)) },
-        { Whitewash, Chalk, Block(new(GlassFrom, GlassTop, End), new(Side + Thick, Height, End + Thick)) },
-        { Whitewash, Chalk, Block(new(Side, GlassTop, -End), new(Side + Thick, Height, End)) },
-        { Plaster, Teal.Toned(1.08f), Block(new(-Side - Thick, 0, End), new(GlassFrom, Height, End + Thick)) },
+        { Plaster, Chalk, Block(new(-Side - Thick, 0, -End), new(-Side, Height, End)) },
+        { Plaster, Chalk, Block(new(-Side - Thick, 0, -End - Thick), new(Side + Thick, Height, -End)) },
+        { Plaster, Chalk, Block(new(GlassFrom, GlassTop, End), new(Side + Thick, Height, End + Thick)) },
+        { Plaster, Chalk, Block(new(Side, GlassTop, -End), new(Side + Thick, Height, End)) },
+        { Plaster, Pine.Toned(1.3f), Block(new(-Side - Thick, 0, End), new(GlassFrom, Height, End + Thick)) },
         { Wood, Oak, Block(new(-Side, 0, -End), new(-Side + 0.025f, 0.14f, End)) },
         { Wood, Oak, Block(new(-Side, 0, -End), new(Side, 0.14f, -End + 0.025f)) },
         { Sideboard(), shape => shape.At(-6, 0, End - 0.25f) },
@@ -57,10 +57,10 @@ internal sealed class Atrium() : ModelMaker("atrium")
         const float left = -2.5f, right = 5, back = -2.5f, front = 5, top = Height + 0.35f, eaves = 0.6f;
         return new Piece("Roof")
         {
-            { Ceiling, Chalk, Block(new(-Side - eaves, Height, -End - eaves), new(left, top, End + eaves)) },
-            { Ceiling, Chalk, Block(new(right, Height, -End - eaves), new(Side + eaves, top, End + eaves)) },
-            { Ceiling, Chalk, Block(new(left, Height, -End - eaves), new(right, top, back)) },
-            { Ceiling, Chalk, Block(new(left, Height, front), new(right, top, End + eaves)) },
+            { Matt, Chalk, Block(new(-Side - eaves, Height, -End - eaves), new(left, top, End + eaves)) },
+            { Matt, Chalk, Block(new(right, Height, -End - eaves), new(Side + eaves, top, End + eaves)) },
+            { Matt, Chalk, Block(new(left, Height, -End - eaves), new(right, top, back)) },
+            { Matt, Chalk, Block(new(left, Height, front), new(right, top, End + eaves)) },
             { Wood, Oak, Shape.Many(5, i => Box(Side * 2, 0.36f, 0.18f).At(0, Height - 0.178f, (i - 2) * Bay)) },
             { Wood, Oak, Shape.Many(7, i => Box(0.1f, 0.2f, front - back).At(left + i * Bay / 2, Height + 0.1f, (front + back) / 2)) },
         };

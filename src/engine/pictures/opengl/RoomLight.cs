@@ -54,7 +54,8 @@ internal sealed unsafe class RoomLight(GL gl) : IDisposable
 
         var area = AreaFor(viewer);
         var state = new HashCode();
-        state.Add((area, skyState));
+        var fill = Atmosphere.Find()?.FillLight.Linear.ToVector().AsVector3() ?? default;
+        state.Add((area, skyState, fill));
         var bounds = Collect(world, area, ref state);
         var (toSun, sunColor, lamps) = lights.ForRoom(world, area, ref state);
         var seen = state.ToHashCode();
@@ -63,7 +64,7 @@ internal sealed unsafe class RoomLight(GL gl) : IDisposable
         _seen = seen;
         if (!hasSettled || seen == _measured || bounds is not { } filled) return;
         _measured = seen;
-        var scene = new LitScene([.. _shapes], sky.Look(skyState.Strength), toSun, sunColor, lamps);
+        var scene = new LitScene([.. _shapes], sky.Look(skyState.Strength), toSun, sunColor, lamps, fill);
         _measuring = Task.Run(() => LightGrid.Measure(filled, scene));
     }
 

@@ -3,7 +3,8 @@ using System.Numerics;
 namespace Kovra.Engine;
 
 /// <summary>The lights of a scene as they stood when a grid was begun.</summary>
-internal sealed record LitScene(LitShape[] Shapes, Func<Vector3, Vector3> Sky, Vector3 ToSun, Vector3 SunColor, (Vector3 Place, float Range, Vector3 Color)[] Lamps);
+internal sealed record LitScene(LitShape[] Shapes, Func<Vector3, Vector3> Sky, Vector3 ToSun, Vector3 SunColor,
+    (Vector3 Place, float Range, Vector3 Color)[] Lamps, Vector3 Fill);
 
 /// <summary>
 /// Light that has met walls and floors before it gets anywhere: how much arrives at each point of a grid, in which
@@ -13,7 +14,10 @@ internal sealed record LitScene(LitShape[] Shapes, Func<Vector3, Vector3> Sky, V
 internal sealed class LightGrid
 {
     private const int Rays = 128, Rounds = 3;
-    private const int MostPointsOnASide = 64;
+    private const int MostPointsOnASide = 64, MostPoints = 16_000;
+
+    /// <summary>Metres of free air that hold the full fill light. Corners and what is below tables get less.</summary>
+    private const float FillDepth = 2;
 
     /// <summary>Two points differ by so much in how much sky they see when one is inside and the other is not.</summary>
     private const float OpenDifference = 0.15f;
@@ -27,6 +31,7 @@ internal sealed class LightGrid
     private LightGrid(Bounds area)
     {
         Spacing = MathF.Max(0.3f, MathF.Max(area.Size.X, MathF.Max(area.Size.Y, area.Size.Z)) / (MostPointsOnASide - 2));
+        Spacing = MathF.Max(Spacing, MathF.Cbrt(area.Size.X * area.Size.Y * area.Size.Z / MostPoints));
         // One more point on each side, for what lies right at the border.
         (Width, Height, Depth) = (Points(area.Size.X), Points(area.Size.Y), Points(area.Size.Z));
         Corner = area.Center - new Vector3(Width - 1, Height - 1, Depth - 1) * Spacing / 2;
@@ -87,7 +92,9 @@ internal sealed class LightGrid
                         if (blocks.Meet(place, way, out var hit, out var normal, out var color, out var glow))
                         {
                             light = glow + color * LightAt(hit + normal * blocks.Side * 0.6f, normal, blocks, scene, before);
-                            if (Vector3.DistanceSquared(hit, place) < Spacing * Spacing) near++;
+                            var distance = Vector3.Distance(hit, place);
+                            light += scene.Fill * MathF.Min(distance / FillDepth, 1);
+                            if (distance < Spacing) near++;
                         }
                         else
                         {

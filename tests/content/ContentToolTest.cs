@@ -1,0 +1,117 @@
+using System.Text.Json.Nodes;
+using Kovra.ContentTool;
+
+namespace Kovra.Tests.Content;
+
+/// <summary>The tool at work on a small room of its own.</summary>
+public sealed class ContentToolTest : IDisposable
+{
+    private const string Den = """
+        objects:
+          - template: RoomSession
+          - { name: Start, StartPosition: }
+          - name: Corner
+            children:
+              - template: Stool
+        """;
+
+    private readonly Places _places = new(Directory.CreateTempSubdirectory("kovra-tool-").FullName);
+    private readonly Joiner _joiner = new();
+
+    public ContentToolTest()
+    {
+        Write("packs/den/Den.scene.yaml", Den);
+        Write("packs/spare/Lamp.template.yaml", "Light:");
+        Write("joinery/plan.txt", "MeshRenderer: { sharedMaterials: oak }");
+        Write("packs/woods/oak.material.yaml", "roughnessFactor: 0.6");
+    }
+
+    public void Dispose() => Directory.Delete(_places.Root, recursive: true);
+
+    [Fact]
+    public void A_room_needs_the_bundles_that_it_uses_and_those_that_they_use()
+    {
+        Assert.Empty(Build());
+        var room = JsonNode.Parse(File.ReadAllText(_places.Catalog))!["entries"]!.AsArray().Single(entry => (string?)entry!["address"] == "rooms/den")!;
+        Assert.Equal(["den", "stools", "woods"], room["bundles"]!.AsArray().Select(name => (string?)name).Order());
+    }
+
+    [Theory]
+    [InlineData("den/Den.scene.yaml", Den + "\n      - { name: Rug, BoxCollider: { sise: 2 } }", "den/Den.scene.yaml(7)", "Corner/Rug", "\"sise\"", "\"size\"")]
+    [InlineData("den/Den.scene.yaml", Den + "\n      - { name: Rug, Light: { range: far } }", "den/Den.scene.yaml(7)", "Corner/Rug", "range", "far")]
+    [InlineData("den/Den.scene.yaml", Den + "\n      - { name: Rug, template: Stol }", "den/Den.scene.yaml(7)", "Corner/Rug", "\"Stool\"")]
+    [InlineData("den/Den.scene.yaml", "objects: [{ name: Start, StartPosition: }]", "den/Den.scene.yaml", "RoomSession")]
+    [InlineData("den/Den.scene.yaml", "objects: [{ template: RoomSession }]", "den/Den.scene.yaml", "StartPosition")]
+    [InlineData("spare/den.scene.yaml", Den, "den/Den.scene.yaml", "spare/den.scene.yaml", "rooms/den")]
+    [InlineData("spare/vase.glb", "no model", "spare/vase.glb")]
+    [InlineData("spare/view.png", "no picture", "spare/view.png")]
+    [InlineData("stools/Stool.template.yaml", "Light:", "stools/Stool.template.yaml", "The tool makes")]
+    [InlineData("Lost.template.yaml", "Light:", "Lost.template.yaml", "no bundle")]
+    public void A_mistake_is_named_with_its_place_until_it_is_mended_and_what_is_served_stays(string file, string text, params string[] named)
+    {
+        Assert.Empty(Build());
+        var served = WritingTimes(_places.Served);
+        Write($"packs/{file}", text);
+
+        var mistake = Assert.Single(Build());
+        Assert.All(named, part => Assert.Contains(part, mistake));
+        Assert.Equal([mistake], Build());
+        Assert.Equal(served, WritingTimes(_places.Served));
+    }
+
+    [Fact]
+    public void A_second_build_does_nothing()
+    {
+        Assert.Empty(Build());
+        var made = WritingTimes(_places.Output);
+        Assert.Empty(Build());
+        Assert.Equal(made, WritingTimes(_places.Output));
+    }
+
+    [Fact]
+    public void A_change_reaches_its_own_bundle_and_no_other()
+    {
+        Assert.Empty(Build());
+        var before = WritingTimes(_places.Served);
+        Write("joinery/plan.txt", "BoxCollider:");
+        Assert.Empty(Build());
+
+        var after = WritingTimes(_places.Served);
+        Assert.Equal(["catalog", "stools"], after.Except(before).Select(file => file.Name.Split('-', '.')[0]));
+        Assert.Equal(before.Length, after.Length);
+    }
+
+    [Fact]
+    public void What_was_deleted_is_made_again_and_what_nobody_makes_any_more_is_deleted()
+    {
+        Assert.Empty(Build());
+        Directory.Delete(Path.Combine(_places.Output, _joiner.Folder), recursive: true);
+        Directory.Delete(_places.Served, recursive: true);
+        Assert.Empty(Build());
+        Assert.True(File.Exists(_places.Catalog));
+
+        Assert.Contains("\"Stool\"", Assert.Single(new ContentBuild(_places, []).Run(fresh: false)));
+    }
+
+    private IReadOnlyList<string> Build() => new ContentBuild(_places, [_joiner]).Run(fresh: false);
+
+    private void Write(string file, string text)
+    {
+        var path = Path.Combine(_places.Sources, file);
+        Directory.CreateDirectory(Path.GetDirectoryName(path)!);
+        File.WriteAllText(path, text);
+    }
+
+    private static (string Name, DateTime Written)[] WritingTimes(string folder) =>
+        [.. new DirectoryInfo(folder).GetFiles("*", SearchOption.AllDirectories).Select(file => (file.Name, file.LastWriteTimeUtc)).Order()];
+
+    /// <summary>Makes a template from its plan.</summary>
+    private sealed class Joiner : Maker
+    {
+        public override string Folder => "packs/stools";
+        public override string[] Sources => ["joinery"];
+
+        public override void Make(string folder) =>
+            File.Copy(Path.Combine(folder, "../../../../content/joinery/plan.txt"), Path.Combine(folder, "Stool.template.yaml"));
+    }
+}
