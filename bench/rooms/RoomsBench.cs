@@ -20,10 +20,10 @@ internal static class RoomsBench
 
     private static readonly Tour[] Tours =
     [
-        new("Atrium", [new(-1.9f, 0.3f, 130), new(-0.7f, 0.5f, 200), new(2.2f, 1.2f, 215)],
-            [new(0.4f, -3, 355), new(-1.5f, -3, 0), new(3.6f, 0.6f, 45), new(-2.8f, -0.6f, 318), new(-3, 0, 225), new(2, -1, 135)]),
-        new("Garden", [new(-1.2f, -2.9f, 130), new(0, -2.5f, 195), new(1.1f, -3.4f, 240)],
-            [new(0.6f, -7, 5), new(-1.5f, -8.5f, 0), new(-2.4f, 0.8f, 337), new(0, 7, 120), new(-3, -7, 290), new(12, 4, 250)]),
+        new("Atrium", [new(-0.7f, -0.2f, 150), new(0.15f, 0.35f, 185), new(1.9f, 0, 225)],
+            [new(1, -3.4f, 351), new(-1.5f, -3, 0), new(3.6f, 0.6f, 45), new(-2.8f, -0.6f, 318), new(-3, 0, 225), new(2, -1, 135)]),
+        new("Garden", [new(-0.5f, -3.6f, 140), new(0.35f, -3.1f, 180), new(1.2f, -3.7f, 215)],
+            [new(0.5f, -7.2f, 3), new(-1.5f, -8.5f, 0), new(-2.4f, 0.8f, 337), new(0, 7, 120), new(-3, -7, 290), new(12, 4, 250)]),
     ];
 
     /// <param name="rooms">None for all.</param>

@@ -7,11 +7,13 @@ namespace Kovra.Backend;
 public sealed record Settings
 {
     public const string Usage = """
-        Usage: Kovra.Backend [--port NUMBER] [--data FOLDER] [--content ADDRESS] [--room NAME=PORT]... [--certificate FILE] [--end-with-input]
+        Usage: Kovra.Backend [--port NUMBER] [--data FOLDER] [--content ADDRESS] [--room NAME=PORT]... [--try NAME]
+                             [--certificate FILE] [--end-with-input]
           --port            where it listens on this machine; 0 takes a free port. Without it, 8000.
           --data            where it keeps its database and what people upload. Without it, a folder of the user's own.
           --content         the service that people, rooms and sample files are loaded from. Without it, http://127.0.0.1:8100.
           --room            the port of a room's server, as in Atrium=7000, where it is not the usual one.
+          --try             a room that is being made; it takes the place of the Atrium.
           --certificate     a PKCS#12 file without a password; speaks https with it in place of http.
           --end-with-input  ends when its standard input does, so that it never outlives whoever started it.
         """;
@@ -23,6 +25,10 @@ public sealed record Settings
     public string? CertificateFile { get; init; }
     public bool EndWithInput { get; init; }
     public ImmutableDictionary<string, ushort> RoomPorts { get; init; } = [];
+    public string? RoomOnTrial { get; init; }
+
+    public string SceneOf(Template room) =>
+        RoomOnTrial != null && room == Catalogue.Templates[0] ? $"rooms/{RoomOnTrial.ToLowerInvariant()}" : room.Scene;
 
     public ushort PortOf(Template room) => RoomPorts.GetValueOrDefault(room.Name, room.Port);
 
@@ -45,6 +51,7 @@ public sealed record Settings
                 ("--content", not null) => settings with { ContentAddress = value.TrimEnd('/') },
                 ("--room", _) when value?.Split('=') is [var room, var number] && ushort.TryParse(number, out var port) =>
                     settings with { RoomPorts = settings.RoomPorts.SetItem(room, port) },
+                ("--try", not null) => settings with { RoomOnTrial = value },
                 ("--certificate", not null) => settings with { CertificateFile = value },
                 _ => null,
             };

@@ -43,6 +43,24 @@ public static class Desk
         throw new LaunchException("Every demo person has a window already.");
     }
 
+    /// <summary>Takes an author straight into their room. Without a display they get a picture of it.</summary>
+    public static int Try(string room)
+    {
+        var folder = Path.Combine(Programs.BuildFolder, "try");
+        if (Directory.Exists(folder)) Directory.Delete(folder, recursive: true);
+        using var servers = new Servers(folder, throwaway: true, roomOnTrial: room);
+        var settings = new Dictionary<string, string>(servers.Addresses) { ["KOVRA_DATA_FOLDER"] = Path.Combine(folder, "client") };
+        if (VirtualScreen.IsNeeded) settings["KOVRA_DISPLAY"] = "Offscreen";
+        using var author = new Visitor(DemoPerson.Mina, folder, settings);
+        author.SignIn();
+        author.OpenSpaces();
+        author.EnterAtrium();
+        if (!VirtualScreen.IsNeeded) return author.Process.WaitForEnd();
+        author.Wait(5); // For the light of the room, and eyes that get used to it.
+        Say($"This machine has no display. What you would see: {author.SavePicture(Path.Combine(folder, "arrival.png"))}");
+        return 0;
+    }
+
     /// <summary>Until it is closed.</summary>
     public static int OpenWindow(Dictionary<string, string> settings)
     {

@@ -4,6 +4,7 @@ const string Usage = """
     ./run            Kovra with its services and a server for each demo room; closing the window ends them all
     ./run --join     another window, signed in as another demo person, while Kovra runs
     ./run tour       two demo people sign in and meet under a virtual screen, and leave pictures of it
+    ./run try NAME   a room of your own in the place of the Atrium; see docs/make-a-room.md
     ./run gallery    every widget, material and effect of the engine in one scene
     ./run content    packs rooms, people and media; "./run" does that by itself
     """;
@@ -16,6 +17,7 @@ try
         [] => WithContent(Desk.Start),
         ["--join" or "join"] => Desk.Join(),
         ["tour"] => WithContent(Tour.Take),
+        ["try", var room] => WithContent(() => Desk.Try(room)),
         ["gallery"] => WithContent(() => Desk.OpenWindow(new() { ["KOVRA_SCENE"] = "Gallery" })),
         _ => Explain(),
     };

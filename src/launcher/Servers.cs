@@ -11,7 +11,8 @@ public sealed class Servers : IDisposable
     /// <summary>Comes back when all of them answer.</summary>
     /// <param name="folder">For their logs.</param>
     /// <param name="throwaway">With the demo data alone and on any ports, leaving the user's own accounts and usual ports alone.</param>
-    public Servers(string folder, bool throwaway)
+    /// <param name="roomOnTrial">Takes the place of the first demo room.</param>
+    public Servers(string folder, bool throwaway, string? roomOnTrial = null)
     {
         _folder = folder;
         try
@@ -22,10 +23,12 @@ public sealed class Servers : IDisposable
             [
                 "--content", content,
                 .. rooms.SelectMany(room => (string[])["--room", $"{room.Key.Name}={room.Value}"]),
+                .. roomOnTrial != null ? ["--try", roomOnTrial] : Array.Empty<string>(),
                 .. throwaway ? ["--data", Path.Combine(folder, "backend")] : Array.Empty<string>(),
             ]);
             Addresses = new() { ["KOVRA_CONTENT"] = content, ["KOVRA_BACKEND"] = backend, ["KOVRA_ROOM_LOOKUP"] = $"{backend}/rooms/" };
-            Rooms = rooms.ToDictionary(room => room.Key.Name, room => StartRoom(room.Key, room.Value));
+            Rooms = rooms.ToDictionary(room => room.Key.Name, room =>
+                StartRoom(room.Key, room.Value, room.Key == DemoRoom.All[0] ? roomOnTrial : null));
             // A room server listens from its first frame on, and the pilot's first answer comes after that.
             foreach (var room in Rooms.Values) room.Ask("""{"do": "wait", "seconds": 0.05}""");
         }
@@ -53,12 +56,12 @@ public sealed class Servers : IDisposable
         return service.ReadLine() is var line && line.StartsWith(Ready) ? line[Ready.Length..] : throw service.Failure("does not start");
     }
 
-    private Child StartRoom(DemoRoom room, int port)
+    private Child StartRoom(DemoRoom room, int port, string? instead)
     {
         var name = room.Name.ToLowerInvariant();
         var server = new Child(name, _folder, Programs.Command(Programs.RoomServer, [$"{port}", $"{room.MostPlayers}"], new Dictionary<string, string>(Addresses)
         {
-            ["KOVRA_ROOM"] = room.Name,
+            ["KOVRA_ROOM"] = instead ?? room.Name,
             ["KOVRA_NET_ADDRESS"] = "127.0.0.1",
             ["KOVRA_DATA_FOLDER"] = Path.Combine(_folder, name),
             ["KOVRA_PILOT"] = "1",

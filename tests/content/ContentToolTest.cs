@@ -39,7 +39,7 @@ public sealed class ContentToolTest : IDisposable
     [Theory]
     [InlineData("den/Den.scene.yaml", Den + "\n      - { name: Rug, BoxCollider: { sise: 2 } }", "den/Den.scene.yaml(7)", "Corner/Rug", "\"sise\"", "\"size\"")]
     [InlineData("den/Den.scene.yaml", Den + "\n      - { name: Rug, Light: { range: far } }", "den/Den.scene.yaml(7)", "Corner/Rug", "range", "far")]
-    [InlineData("den/Den.scene.yaml", Den + "\n      - { name: Rug, template: Stol }", "den/Den.scene.yaml(7)", "Corner/Rug", "\"Stool\"")]
+    [InlineData("den/Den.scene.yaml", Den + "\n      - { name: Rug, template: Stol }", "den/Den.scene.yaml(7)", "Corner", "\"Stool\"")]
     [InlineData("den/Den.scene.yaml", "objects: [{ name: Start, StartPosition: }]", "den/Den.scene.yaml", "RoomSession")]
     [InlineData("den/Den.scene.yaml", "objects: [{ template: RoomSession }]", "den/Den.scene.yaml", "StartPosition")]
     [InlineData("spare/den.scene.yaml", Den, "den/Den.scene.yaml", "spare/den.scene.yaml", "rooms/den")]

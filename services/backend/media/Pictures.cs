@@ -9,8 +9,8 @@ public static class Pictures
 
     private static readonly Dictionary<string, (string MimeType, Lazy<byte[]> Bytes)> Painted = new()
     {
-        ["atrium.png"] = ("image/png", Paint(SKEncodedImageFormat.Png, RoomPaintings.Atrium)),
-        ["garden.jpg"] = ("image/jpeg", Paint(SKEncodedImageFormat.Jpeg, RoomPaintings.Garden)),
+        ["atrium.png"] = ("image/png", Paint(SKEncodedImageFormat.Png, RoomPaintings.Photo("atrium.jpg"))),
+        ["garden.jpg"] = ("image/jpeg", Paint(SKEncodedImageFormat.Jpeg, RoomPaintings.Photo("garden.jpg"))),
         ["auditorium.webp"] = ("image/webp", Paint(SKEncodedImageFormat.Webp, RoomPaintings.Auditorium)),
     };
 

@@ -12,7 +12,7 @@ public sealed class RoomAnswers(Links links, People people, Spaces spaces, Perso
         maxPerson = template.MaxPerson,
         img = links.To(template.Picture),
         @private = false,
-        path = template.Scene,
+        path = settings.SceneOf(template),
         isLocked = template.IsLocked,
         active = true,
         isReportable = false,

@@ -44,7 +44,7 @@ public sealed class Resources : IDisposable
     }
 
     /// <summary>Whether there is a file for it, broken or not.</summary>
-    public bool Has<T>(string name) where T : class => Find(typeof(T), name) != null || _otherwise?.Has<T>(name) == true;
+    public bool Has<T>(string name) where T : class => Has(typeof(T), name);
 
     /// <summary>Destroys all that was loaded from its own source.</summary>
     public void Dispose()
@@ -65,11 +65,13 @@ public sealed class Resources : IDisposable
             problem = $"{key.Path} contains itself, or is held by too many others.";
             return null;
         }
-        if (_otherwise != null) return _otherwise.Load(type, name, out problem);
+        if (_otherwise?.Has(type, name) == true) return _otherwise.Load(type, name, out problem);
         var loaders = AssetLoaders.For(type);
         problem = loaders.Length == 0 ? $"Nothing can load a {type.Name} such as \"{name}\"." : $"There is no {type.Name} \"{name}\".{NearestName.Hint(name, NamesFor(loaders))}";
         return loaders.FirstOrDefault()?.StandInFor(type);
     }
+
+    private bool Has(Type type, string name) => Find(type, name) != null || _otherwise?.Has(type, name) == true;
 
     private Key? Find(Type type, string name)
     {
@@ -103,9 +105,11 @@ public sealed class Resources : IDisposable
     private IEnumerable<string> NamesFor(AssetLoader[] loaders) =>
         from loader in loaders
         from ending in loader.Endings
-        from path in _source.Files
+        from path in AllFiles
         where path.EndsWith(ending, StringComparison.Ordinal)
         select FileNameOf(path[..^ending.Length]);
+
+    private IEnumerable<string> AllFiles => _source.Files.Concat(_otherwise?.AllFiles ?? []);
 
     private static string FileNameOf(string path) => path[(path.LastIndexOf('/') + 1)..];
 }
