@@ -29,8 +29,9 @@ float sunlightAt(vec3 point) {
 
 // The same for this pixel, a little above its surface so that it does not shade itself.
 float sunlight(vec3 normal) {
-    float slope = 1.0 - max(dot(normal, toSun.xyz), 0.0);
-    return sunlightAt(worldPosition + normal * (0.015 + 0.05 * slope));
+    vec3 across = vec3(worldToShadow[0].x, worldToShadow[1].x, worldToShadow[2].x);
+    float metresOfPixel = 1.0 / (length(across) * float(textureSize(sunShadow, 0).x));
+    return sunlightAt(worldPosition + normal * metresOfPixel * (0.6 + 2.0 * length(cross(normal, toSun.xyz))));
 }
 
 // The light of one lamp that arrives here; its direction points to the lamp.

@@ -10,7 +10,7 @@ namespace Kovra.ContentTool.Rooms;
 internal sealed class Atrium() : ModelMaker("atrium")
 {
     private const float Side = 10, End = 7.5f, Height = 4.6f, Thick = 0.4f, Bay = 2.5f;
-    private const float GlassFrom = -2.5f, GlassTop = 4, LakeLevel = -2;
+    private const float GlassFrom = -2.5f, GlassTop = 4, LakeLevel = -1.5f;
 
     protected override IEnumerable<Piece> Pieces()
     {
@@ -70,9 +70,9 @@ internal sealed class Atrium() : ModelMaker("atrium")
     {
         { Glazing(5), shape => shape.At(GlassFrom, 0, End + 0.1f) },
         { Glazing(6), shape => shape.Turned(90).At(Side + 0.1f, 0, End) },
-        { Cloth, Linen, Curtain().At(GlassFrom + 0.1f, 0, End - 0.2f) },
-        { Cloth, Linen, Curtain().At(Side - 1.2f, 0, End - 0.2f) },
-        { Cloth, Linen, Curtain().Turned(90).At(Side - 0.2f, 0, -End + 1.2f) },
+        { Matt, Chalk, Curtain().At(GlassFrom + 0.1f, 0, End - 0.2f) },
+        { Matt, Chalk, Curtain().At(Side - 1.2f, 0, End - 0.2f) },
+        { Matt, Chalk, Curtain().Turned(90).At(Side - 0.2f, 0, -End + 1.2f) },
     };
 
     /// <summary>Frames along +x. The panes are left out: clean glass is not seen, and drawing it would cost half the picture again.</summary>
@@ -86,7 +86,7 @@ internal sealed class Atrium() : ModelMaker("atrium")
 
     private static Shape Curtain() => Skin(42, 1, (column, row) =>
             new Vector3(1.1f - column * 1.1f / 42, 0.04f + row * (Height - 0.04f), MathF.Sin(column * MathF.Tau / 7 + row * MathF.Sin(column * 0.3f)) * (0.07f - row * 0.02f)))
-        .Tinted(vertex => Grey(0.93f - vertex.Place.Z));
+        .Tinted(vertex => Grey(0.97f - vertex.Place.Z));
 
     private static Piece Pictures() => new("Pictures")
     {
@@ -182,17 +182,20 @@ internal sealed class Atrium() : ModelMaker("atrium")
     {
         var random = new Random(3);
         var ground = land.Ground(96, 26, (angle, ring) => OnCircle(angle, Land.Reach - ring * 2.08f));
-        var border = Shape.Many(150, i =>
-        {
-            var place = i < 80 ? new Vector3(random.Between(-3, 13), 0, random.Between(10.3f, 11.3f)) : new Vector3(random.Between(12.7f, 13.7f), 0, random.Between(-8, 11));
-            return Herbs.Border(random, place).Scaled(1.3f).At(land.On(place));
-        });
+        // The bed in front has a gap, for the sake of the view.
+        var border = Shape.Join(Bed(-3, 10.3f, 3, 1), Bed(7.5f, 10.3f, 6, 1), Bed(12.7f, -8, 1, 18));
         return new Piece("Meadow")
         {
             { Grass, ground.Tinted(vertex => Color.Lerp(Sand, Land.GrassAt(vertex.Place), Scalars.Fraction(LakeLevel, LakeLevel + 0.4f, vertex.Place.Y))) },
             { Paving, Sand, Shape.Join(Flat(-Side, End, Side + 2.4f, End + 2.5f, -0.03f), Flat(Side, -End - 1, Side + 2.4f, End, -0.03f)) },
             { Blades, border },
         };
+
+        Shape Bed(float left, float back, float width, float depth) => Shape.Many((int)(width * depth * 5), _ =>
+        {
+            var place = land.On(new Vector3(left + random.Between(0, width), 0, back + random.Between(0, depth)));
+            return Herbs.Border(random, place).Scaled(1.2f).At(place);
+        });
     }
 
     private static Piece Lake() => new("Lake")

@@ -33,12 +33,13 @@ internal sealed class Plants() : ModelMaker("plants")
 
     private static Shape Frond(float reach, float height)
     {
-        const int pairs = 12;
+        const int pairs = 8;
         return Shape.Join(Tube(6, 3, Rib, along => 0.01f - 0.007f * along), Shape.Many(pairs * 2, i =>
         {
             var along = 0.42f + 0.58f * (i / 2) / (pairs - 1);
-            var length = 0.2f + 0.2f * MathF.Sin((along - 0.35f) * 4.4f);
-            return Herbs.Blade(length, 0.055f, 0.35f, 3).Turned(-18, (i % 2 * 2 - 1) * (112 - 90 * along), 0).At(Rib(along));
+            var side = i % 2 * 2 - 1;
+            var length = 0.27f + 0.2f * MathF.Sin((along - 0.35f) * 4.4f);
+            return Herbs.Blade(length, 0.115f, 0.4f, 3).Turned(5, side * (112 - 90 * along), side * 30).At(Rib(along));
         }));
 
         Vector3 Rib(float along) => new(0, height * MathF.Sin(along * 1.8f), 0.04f + reach * along * along);
@@ -50,8 +51,8 @@ internal sealed class Plants() : ModelMaker("plants")
         return Shape.Many(3, stem =>
         {
             var tip = OnCircle(stem * 120, 0.22f, 1.35f - stem * 0.28f);
-            var leaves = Shape.Many(12 - stem * 2, i => Herbs.Blade(random.Between(0.34f, 0.44f), 0.21f, 0.35f, 5)
-                .Turned(-55 + i * 4, i * 137.5f, 0).At(tip * (1 - i * 0.07f)).Tinted(Color.Lerp(DarkLeaf, Leaf, random.Between(0.1f, 1))));
+            var leaves = Shape.Many(12 - stem * 2, i => Herbs.Blade(random.Between(0.34f, 0.44f), 0.25f, 0.45f, 5)
+                .Turned(-55 + i * 4, i * 137.5f, 0).At(tip * (1 - i * 0.07f)).Tinted(Leaf.Toned(random.Between(0.8f, 1.15f))));
             return Shape.Join(Rod(default, tip, 0.015f, 0.008f, 5).Tinted(Bark), leaves);
         });
     }
