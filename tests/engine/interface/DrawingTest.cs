@@ -26,6 +26,17 @@ public class DrawingTest
         Assert.True(new ShapedText("سلام", style).Size.X < apart * 0.8f);
     }
 
+    [Fact] public void A_cropped_picture_fills_its_place_with_its_middle()
+    {
+        using var screen = new TestScreen();
+        var stripes = new Picture(3, 1, [255, 0, 0, 255, 0, 255, 0, 255, 0, 0, 255, 255]) { Filter = TextureFilter.Sharp };
+        var image = screen.Add<Image>("image", prepare: image => (image.Picture, image.Crops) = (stripes, true));
+        image.Rect.SizeDelta = new Vector2(100, 100);
+        var picture = screen.Canvas.Draw();
+        foreach (var corner in (int[])[-45, 45])
+            Assert.Equal(new Color(0, 1, 0, 1), picture.ColorAt(picture.Width / 2 + corner, picture.Height / 2 + corner));
+    }
+
     [Fact] public void Only_what_changed_is_drawn_again()
     {
         using var screen = new TestScreen();

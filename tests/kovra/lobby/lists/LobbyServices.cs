@@ -1,0 +1,49 @@
+using System.Text.Json;
+
+namespace Kovra.Tests.Lobby;
+
+/// <summary>What the lobby talks to: the demo backend, its people, and rooms that are empty, so that they load at once.</summary>
+public sealed class LobbyServices : IDisposable
+{
+    public const string Jonas = "09120000002", Sara = "09120000003", Emma = "09120000005";
+
+    private readonly LocalContent _people = new();
+
+    public LobbyServices()
+    {
+        Backend = new LocalBackend(null, "--content", _people.Address);
+        Rooms.AddRoom("atrium", "objects: [{ name: Table }]").AddRoom("garden", "objects: [{ name: Tree }]").Publish();
+    }
+
+    public LocalBackend Backend { get; }
+    public TestCatalog Rooms { get; } = new();
+
+    /// <summary>A new client with nothing stored.</summary>
+    public TestLobby SignIn(string who = TestLobby.Mina, string endsOn = "Dashboard_Panel", Action? before = null)
+    {
+        var lobby = new TestLobby(Backend, before, usual => usual with { Content = Rooms.Service.Address });
+        lobby.SignIn(who, endsOn);
+        return lobby;
+    }
+
+    /// <summary>The next request to an operation of the backend is answered with this in place of the truth.</summary>
+    public void Answer(string operation, object data) =>
+        Backend.Trouble(new { path = $"/api/v1/{operation}", status = 200, body = JsonSerializer.Serialize(new { success = true, data }) });
+
+    /// <summary>The next request to an operation fails.</summary>
+    public void Refuse(string operation, string message = "Not now.") =>
+        Backend.Trouble(new { path = $"/api/v1/{operation}", status = 400, body = JsonSerializer.Serialize(new { success = false, message }) });
+
+    public int Count(string operation) => Backend.Requests($"/api/v1/{operation}").Length;
+
+    /// <summary>A space as the backend tells it.</summary>
+    public static object Space(string? port = "7777", string? path = "rooms/atrium", int id = 1) =>
+        new { id, name = "Odd one", port, server = new { ip = "127.0.0.9" }, assetBundleRoomId = new { id = 9, path } };
+
+    public void Dispose()
+    {
+        Backend.Dispose();
+        Rooms.Dispose();
+        _people.Dispose();
+    }
+}

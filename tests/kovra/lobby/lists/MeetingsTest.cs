@@ -1,0 +1,146 @@
+using Kovra.API;
+using Kovra.Engine;
+
+namespace Kovra.Tests.Lobby;
+
+public sealed class MeetingsTest(LobbyServices services) : IClassFixture<LobbyServices>
+{
+    private const string Create = "AddMetting_Panel/Button_Register", Status = "AddMetting_Panel/Footer/Status";
+    private const string NameField = "Input/Name_InputField", TimeField = "Input/Name_InputField (1)";
+
+    [Theory]
+    [InlineData(false, "Tree", 7778)]
+    [InlineData(true, "Table", 7777)]
+    public void A_new_meeting_shows_its_code_and_the_code_opens_it_on_another_client(bool inMySpace, string landmark, int port)
+    {
+        string code;
+        using (var host = OpenForm())
+        {
+            host.Fill(NameField, "Retrospective");
+            host.Click(inMySpace ? "UseSpace" : "Template_2");
+            host.Click(Create);
+            host.Until(() => host.Panel == "MeetingCode_Panel");
+
+            var boxes = host.Find<MeetingCodeInput>("MeetingCode_Panel");
+            code = boxes.Code;
+            Assert.Equal($"Meeting created. Join code: {code}", host.Notice);
+            Assert.All(boxes.digitFields, box => Assert.True(box is { ReadOnly: true, Text.Length: 1 }));
+            host.Fill("MeetingCode_Panel/Code/Digit 1", "7");
+            Assert.Equal(code, boxes.Code);
+            host.Click("Button_Acknowledge");
+            Assert.Equal(("Dashboard_Panel", ""), (host.Panel, boxes.Code));
+        }
+
+        using var guest = services.SignIn(LobbyServices.Jonas);
+        Join(guest, code);
+        guest.Until(() => Search.ByName(landmark) != null);
+        Assert.Equal(port, ClientSessionManager.ScenePort);
+    }
+
+    [Fact] public void A_wrong_code_is_looked_up_once_and_makes_room_for_the_right_one_in_Persian_digits()
+    {
+        using var lobby = services.SignIn();
+        lobby.World.ExpectError("Failed to get meeting");
+        services.Backend.Trouble(new { path = "/api/v1/getMeetingByCode/000000", delay = 0.5 });
+        Join(lobby, "000000");
+        lobby.Click("Button_JoinMeeting");
+        lobby.Until(() => lobby.Notice == "Meeting not found. Check the code and try again.");
+        Assert.Equal(1, services.Count("getMeetingByCode/000000"));
+
+        lobby.Type("۲۴۶۸۱۰");
+        lobby.Keys(Key.Return);
+        lobby.Until(() => Search.ByName("Tree") != null);
+    }
+
+    [Theory]
+    [InlineData("none", "rooms/atrium", "is no number", "not set up")]
+    [InlineData("7000", "", "no addressable scene address", "This meeting has no room configured.")]
+    [InlineData("7000", "rooms/unknown", "rooms/unknown", "Failed to join meeting.")]
+    public void After_a_join_that_failed_the_same_code_can_be_tried_again(string port, string path, string error, string told)
+    {
+        using var lobby = services.SignIn();
+        lobby.World.ExpectError(error);
+        services.Answer("getMeetingByCode", new { meeting = new { name = "Odd", space_data = LobbyServices.Space(port, path) } });
+        Join(lobby, "123456");
+        lobby.Until(() => (lobby.Notice + lobby.Find<Label>("JoinMeeting_Panel/Status").Text).Contains(told));
+        Assert.False(lobby.Screens.panelLoading!.Active);
+
+        lobby.Click("Button_JoinMeeting");
+        lobby.Until(() => Search.ByName("Table") != null);
+    }
+
+    [Fact] public void The_form_says_what_it_lacks_and_stays_usable_whatever_fails()
+    {
+        using var lobby = OpenForm();
+        Submit("Meeting name is required.");
+        lobby.Fill(NameField, "Review");
+        Submit("Select an available template room.");
+        lobby.Click("Template_1");
+
+        lobby.World.ExpectError("date");
+        services.Refuse("getServerDatetime");
+        Submit("Could not get server date/time.");
+        lobby.Fill(TimeField, "soon");
+        Submit("Invalid date/time. Use format: 2026-06-28T14:30:00Z");
+
+        // Without a token the answer is there before the routine has had to wait.
+        lobby.Fill(TimeField, "2026-06-28 14:30");
+        lobby.World.ExpectError("No authentication token");
+        var user = ClientSessionManager.CurrentUser;
+        ClientSessionManager.RemoveCurrentUser();
+        Submit("Please sign in first.");
+        ClientSessionManager.CurrentUser = user;
+
+        lobby.Click(Create);
+        lobby.Until(() => lobby.Panel == "MeetingCode_Panel");
+        var made = KovraApiManager.Instance.GetMeetingByCodeAsync(lobby.Find<MeetingCodeInput>("MeetingCode_Panel").Code, CancellationToken.None);
+        lobby.Until(() => made.IsCompleted);
+        Assert.Equal("2026-06-28T14:30:00Z", made.GetAwaiter().GetResult()!.date_time);
+
+        void Submit(string status)
+        {
+            lobby.Click(Create);
+            lobby.Until(() => lobby.Find<Label>(Status).Text == status, status);
+        }
+    }
+
+    [Theory]
+    [InlineData("2026-06-28T14:30:00.75Z", "2026-06-28T14:30:00Z")]
+    [InlineData("2026-06-28 14:30", "2026-06-28T14:30:00Z")]
+    [InlineData("2026-06-28T14:30:00+03:30", "2026-06-28T11:00:00Z")]
+    [InlineData("۲۰۲۶-۰۶-۲۸", "2026-06-28T00:00:00Z")]
+    [InlineData("2026-02-30", null)]
+    [InlineData(" ", null)]
+    public void Times_go_to_the_backend_in_UTC(string typed, string? sent)
+    {
+        Assert.Equal(sent != null, CreateMeetingUI.TryParseMeetingDateTime(typed, out var time));
+        Assert.Equal(sent, time);
+    }
+
+    [Fact] public void The_list_of_meetings_offers_those_that_are_not_locked()
+    {
+        using var lobby = services.SignIn();
+        var rows = new SceneObject("Meetings", lobby.Screens.Transform);
+        rows.Add<GetMeetingList>(list => (list.contentParent, list.rowTemplate) = (rows.Transform, Resources.Shipped.Load<Template>("MeetingRow")));
+        lobby.Until(() => rows.Transform.Children.Count > 0);
+        var offered = rows.FindAllInChildren<SelectMeetingButton>().ToLookup(row => row.selectButton!.Interactable, row => row.meetingNameText!.Text);
+        Assert.Equal(["Board meeting"], offered[false]);
+        Assert.Contains("Weekly planning", offered[true]);
+    }
+
+    private static void Join(TestLobby lobby, string code)
+    {
+        lobby.Click("Meetings_Button");
+        lobby.Type(code);
+        lobby.Click("Button_JoinMeeting");
+    }
+
+    private TestLobby OpenForm()
+    {
+        var lobby = services.SignIn();
+        lobby.Click("Meetings_Button");
+        lobby.Click("Button_CreateMeeting");
+        lobby.Until(() => lobby.Panel == "AddMetting_Panel" && lobby.Find<Dropdown>("MySpaces").Options.Length > 0);
+        return lobby;
+    }
+}

@@ -1,0 +1,58 @@
+using Kovra.Engine;
+
+namespace Kovra.Tests.Lobby;
+
+public sealed class RoomTemplatesTest(LobbyServices services) : IClassFixture<LobbyServices>
+{
+    private const string Form = "AddRoomSpace_Panel";
+
+    [Theory]
+    [InlineData(23, "Kept", 0)]
+    [InlineData(24, "Atrium", 1)]
+    [InlineData(null, "Atrium", 1)]
+    public void The_list_is_asked_for_once_a_day_and_when_the_kept_one_cannot_be_read(int? hours, string shown, int requests)
+    {
+        object kept = hours is { } age
+            ? new { cachedAtUtcTicks = DateTime.UtcNow.AddHours(-age).Ticks, rooms = new[] { new { id = 1, name = "Kept" } } }
+            : "damaged";
+        using var lobby = services.SignIn(before: () => World.Current.Data.Saves.Save(AssetBundleThumbnailLoader.RoomsCacheStorageKey, kept));
+        var before = services.Count("getAssetBundleRooms");
+        lobby.Screens.OpenCreateSpacePanel();
+        lobby.Screens.OpenCreateMeetingPanel();
+        lobby.Until(() => lobby.Panel == Form && lobby.Find<Dropdown>("Server/Choice").Options.Length > 0);
+        Assert.Equal(shown, lobby.Find<AssetBundleListItem>("Template_1").bundleNameText!.Text);
+        Assert.Equal(requests, services.Count("getAssetBundleRooms") - before);
+    }
+
+    [Fact] public void A_form_that_is_left_while_its_rows_come_shows_all_of_them_the_next_time_and_none_chosen()
+    {
+        using var lobby = services.SignIn();
+        lobby.Navigation.NavigateTo(Form, true);
+        lobby.Until(() => Rows().Count > 0);
+        Assert.Single(Rows());
+        lobby.Navigation.GoBack();
+        lobby.Navigation.NavigateTo(Form, true);
+        lobby.Until(() => Rows().Count(row => row.bundleImage!.Picture != null) == 3);
+
+        lobby.World.Seconds(0.2f);
+        lobby.Click("Template_2");
+        Assert.True(lobby["Template_2/Chosen"].Active);
+        lobby.Click($"{Form}/Back_Button");
+        lobby.Navigation.NavigateTo(Form, true);
+        Assert.False(lobby["Template_2/Chosen"].Active);
+
+        List<AssetBundleListItem> Rows() => lobby[Form].FindAllInChildren<AssetBundleListItem>();
+    }
+
+    [Fact] public void Rows_with_descriptions_serve_where_there_are_no_cards()
+    {
+        using var lobby = services.SignIn();
+        var form = lobby.Find<CreateSpaceUI>(Form);
+        (form.assetBundleListItemTemplate, form.selectSpaceButtonTemplate) = (null, Resources.Shipped.Load<Template>("TemplateRow"));
+        lobby.Screens.OpenCreateSpacePanel();
+        lobby.Until(() => Search.All<SelectSpaceButton>().Count(row => row.roomImage!.Texture != null) == 3);
+        lobby.Click("Template_2");
+        lobby.Click("Template_3"); // It is locked.
+        Assert.Equal("Max: 40", Assert.Single(Search.All<SelectSpaceButton>(), row => row.selectedIndicator!.Active).roomMaxPersonText!.Text);
+    }
+}

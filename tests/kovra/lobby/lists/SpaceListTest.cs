@@ -1,0 +1,174 @@
+using Kovra.API;
+using Kovra.API.Models;
+using Kovra.Engine;
+
+namespace Kovra.Tests.Lobby;
+
+public sealed class SpaceListTest(LobbyServices services) : IClassFixture<LobbyServices>
+{
+    private const string Enter = "Button_EnterSpace", Status = "RoomList_Panel/Footer/Status";
+
+    [Fact] public void A_space_is_chosen_and_entered_at_its_own_server()
+    {
+        using var lobby = OpenList();
+        Assert.Equal(["SectionHeader", "Space_1", "Space_2"], lobby["Content/Mine"].Transform.Children.Select(row => row.Name));
+        Assert.True(lobby["Space_1/Delete"].Active);
+        Assert.False(lobby["Space_3/Delete"].Active);
+        lobby.Until(() => lobby.Find<RoomListItem>("Space_3").roomImage!.Picture != null);
+
+        lobby.Click("Space_4"); // It is locked.
+        Assert.False(lobby.Find<Button>(Enter).Interactable);
+        lobby.Click("Space_1");
+        lobby.Click("Space_2");
+        Assert.False(lobby["Space_1/Chosen"].Active);
+        Assert.True(lobby["Space_2/Chosen"].Active);
+
+        lobby.Click(Enter);
+        lobby.Until(() => Search.ByName("Tree") != null);
+        lobby.Frames(3);
+        Assert.Null(UiManager.Instance);
+        Assert.Equal(("127.0.0.1", 7778), (ClientSessionManager.SceneIP, (int)ClientSessionManager.ScenePort));
+    }
+
+    [Theory]
+    [InlineData("77a7", "rooms/atrium", "is no number", "not set up", "")]
+    [InlineData("70000", "rooms/atrium", "is no number", "not set up", "")]
+    [InlineData("7000", null, "no addressable scene address", "no room yet", "127.0.0.9")]
+    [InlineData("7000", "rooms/unknown", "rooms/unknown", "could not be loaded", "127.0.0.9")]
+    public void A_join_that_fails_says_why_and_leaves_the_button_usable(string port, string? path, string error, string told, string storedAddress)
+    {
+        services.Answer("getSpace", new { spaces = new[] { LobbyServices.Space(port, path) } });
+        using var lobby = OpenList();
+        lobby.World.ExpectError(error);
+        lobby.Click("Space_1");
+        lobby.Click(Enter);
+        lobby.Until(() => lobby.Find<Label>(Status).Text.Contains(told));
+        Assert.False(lobby.Screens.panelLoading!.Active);
+        Assert.True(lobby.Find<Button>(Enter).Interactable);
+        Assert.Equal(storedAddress, ClientSessionManager.SceneIP);
+
+        lobby.Click("Space_3");
+        lobby.Click(Enter);
+        lobby.Until(() => Search.ByName("Table") != null);
+    }
+
+    [Fact] public void A_new_space_shows_in_the_list_and_can_be_deleted_there()
+    {
+        using var lobby = OpenList();
+        lobby.Click("Button_AddSpace");
+        lobby.Until(() => lobby.Panel == "AddRoomSpace_Panel" && lobby.Find<Dropdown>("Server/Choice").Options.Length > 0);
+        lobby.Click("Template_3"); // It is locked.
+        Submit("Please select a template room.");
+        lobby.Click("Template_2");
+        Submit("Please enter a space name.");
+        lobby.Fill("Input/Name/Input", " Workshop ");
+        foreach (var capacity in (string[])["", "0", "-3"])
+        {
+            lobby.Fill("Capacity/Input", capacity);
+            Submit("Please enter a valid capacity.");
+        }
+        lobby.Fill("Capacity/Input", "۵۰۰");
+        lobby.World.ExpectError("Failed to create space");
+        services.Refuse("addSpace");
+        Submit("Failed: Not now.");
+        Submit("Space created successfully.");
+
+        Assert.Equal("RoomList_Panel", lobby.Panel);
+        var row = Assert.Single(lobby["Content/Mine"].FindAllInChildren<RoomListItem>(), row => row.roomNameText!.Text == "Workshop");
+        Assert.Equal("Capacity: 500", row.detailText!.Text);
+        services.Refuse("deleteSpace");
+        lobby.Click($"{row.Name}/Delete");
+        lobby.Until(() => lobby.Notice == "Not now.");
+        lobby.Click($"{row.Name}/Delete");
+        lobby.Until(() => row.IsDestroyed);
+        Assert.Equal("Space 'Workshop' deleted.", lobby.Notice);
+        Assert.Equal(2, lobby["Content/Mine"].FindAllInChildren<RoomListItem>().Count);
+
+        void Submit(string notice)
+        {
+            lobby.Click("Button_Register");
+            lobby.Until(() => lobby.Notice == notice, notice);
+        }
+    }
+
+    [Fact] public void Without_sections_the_own_spaces_come_first_and_an_empty_list_says_what_to_do()
+    {
+        using var lobby = OpenList();
+        var screens = lobby.Screens;
+        screens.LoadRoomButtons(new UserSpacesCatalog());
+        Assert.True(lobby["RoomList_Panel/Empty"].Active);
+
+        (screens.roomButtonContainer, screens.myRoomButtonContainer) = (screens.myRoomButtonContainer, null);
+        screens.LoadRoomButtons(new UserSpacesCatalog { mySpaces = [new() { id = 8 }], teamMemberSpaces = [new() { id = 2 }] });
+        var rows = screens.roomButtonContainer!.SceneObject.FindAllInChildren<RoomListItem>(alsoInactive: true);
+        Assert.Equal([("Space_8", true), ("Space_2", false)], rows.Select(row => (row.Name, row.deleteButton!.SceneObject.ActiveSelf)));
+        Assert.False(lobby["RoomList_Panel/Empty"].Active);
+    }
+
+    [Fact] public void A_row_that_enters_by_itself_tells_its_progress_and_its_arrival_though_it_is_gone_by_then()
+    {
+        using var lobby = OpenDirectList();
+        var (progress, arrived) = (new List<float>(), new List<int>());
+        SelectRoomButton.OnDownloadProgress.AddListener(progress.Add);
+        SelectRoomButton.OnSceneLoaded.AddListener(space => arrived.Add(space.id));
+        try
+        {
+            lobby.Click("Space_2/Enter");
+            lobby.Until(() => arrived.Count > 0);
+        }
+        finally
+        {
+            SelectRoomButton.OnDownloadProgress.RemoveAllListeners();
+            SelectRoomButton.OnSceneLoaded.RemoveAllListeners();
+        }
+        Assert.Equal([2], arrived);
+        Assert.NotNull(Search.ByName("Tree"));
+        Assert.Equal(7778, ClientSessionManager.ScenePort);
+        Assert.Equal((0, 1, 0), (progress[0], progress.Max(), progress[^1]));
+    }
+
+    [Theory]
+    [InlineData("port", "rooms/atrium", "is no number", "")]
+    [InlineData("", " ", "'42'", "127.0.0.9")] // Without a scene, the number of the space is tried.
+    public void Such_a_row_is_usable_again_after_a_failure(string port, string path, string error, string storedAddress)
+    {
+        services.Answer("getSpace", new { spaces = new[] { LobbyServices.Space(port, path, id: 42) } });
+        using var lobby = OpenDirectList();
+        lobby.World.ExpectError(error);
+        lobby.Click("Space_42/Enter");
+        lobby.Until(() => lobby.Find<Button>("Space_42/Enter").Interactable);
+        Assert.False(lobby["Space_42/Busy"].Active);
+        Assert.Equal((storedAddress, 7777), (ClientSessionManager.SceneIP, (int)ClientSessionManager.ScenePort));
+    }
+
+    [Fact] public void Loads_that_overlap_show_each_space_once()
+    {
+        using var lobby = OpenDirectList();
+        var list = Search.First<GetRoomList>()!;
+        var rows = Search.All<SelectRoomButton>().Count;
+        var answers = 0;
+        KovraApiManager.Instance.OnAllSpacesLoaded.AddListener(_ => answers++);
+        list.FetchRooms();
+        list.FetchRooms();
+        lobby.Until(() => answers == 2);
+        lobby.Frames(3);
+        Assert.Equal(rows, Search.All<SelectRoomButton>().Count);
+    }
+
+    private TestLobby OpenList()
+    {
+        var lobby = services.SignIn();
+        lobby.Click("Spaces_Button");
+        lobby.Until(() => lobby.Panel == "RoomList_Panel");
+        return lobby;
+    }
+
+    private TestLobby OpenDirectList()
+    {
+        var lobby = services.SignIn();
+        lobby["Dashboard_Panel"].ActiveSelf = false;
+        Resources.Shipped.Load<Template>("DirectRoomList")!.Instantiate(lobby.Screens.Transform);
+        lobby.Until(() => Search.First<SelectRoomButton>() != null);
+        return lobby;
+    }
+}
