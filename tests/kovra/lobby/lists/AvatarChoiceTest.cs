@@ -1,14 +1,14 @@
 using Kovra.Engine;
 
-namespace Kovra.Tests.Lobby;
+namespace Kovra.Tests.Lists;
 
-public sealed class AvatarChoiceTest(LobbyServices services) : IClassFixture<LobbyServices>
+public sealed class AvatarChoiceTest(LobbyServices services) : SignedInTest(services)
 {
     private const string Panel = "AvatartSelection_Panel", Confirm = "Button_SelectAvatar";
 
     [Fact] public void The_own_avatar_is_marked_and_another_one_is_taken_once_the_backend_agrees()
     {
-        using var lobby = services.SignIn();
+        var lobby = SignIn();
         lobby.Click("Avatar_Button");
         lobby.Until(() => Search.All<AvatarListItem>().Count(row => row.thumbnailImage!.Enabled) == 6);
         Assert.Equal([1], Marked());
@@ -17,7 +17,7 @@ public sealed class AvatarChoiceTest(LobbyServices services) : IClassFixture<Lob
         lobby.World.Seconds(1);
         Assert.Equal(1.05f, lobby["Avatar_3"].Transform.LocalScale.X, tolerance: 0.001f);
 
-        services.Refuse("setSelectedAvatar");
+        Services.Refuse("setSelectedAvatar");
         lobby.Click(Confirm);
         lobby.Until(() => lobby.Notice == "Not now.");
         Assert.Equal((Panel, 1), (lobby.Panel, ClientSessionManager.SelectedAvatarId));
@@ -30,8 +30,8 @@ public sealed class AvatarChoiceTest(LobbyServices services) : IClassFixture<Lob
 
     [Fact] public void A_newcomer_whose_catalogue_did_not_come_tries_again_and_ends_on_the_dashboard()
     {
-        services.Refuse("getAvatarUrls");
-        using var lobby = services.SignIn(LobbyServices.Emma, endsOn: Panel);
+        Services.Refuse("getAvatarUrls");
+        var lobby = SignIn(Emma, endsOn: Panel);
         lobby.World.ExpectError("Failed to load avatar URLs");
         lobby.World.ExpectError("No playable avatars");
         lobby.Until(() => lobby["Button_Retry"].Active);
@@ -48,7 +48,7 @@ public sealed class AvatarChoiceTest(LobbyServices services) : IClassFixture<Lob
 
     [Fact] public void Fixed_rows_take_the_avatars_in_order_and_those_left_over_are_hidden()
     {
-        using var lobby = services.SignIn(LobbyServices.Jonas);
+        var lobby = SignIn(Jonas);
         var screens = lobby.Screens;
         screens.avatarButtons =
             [.. Enumerable.Range(0, 8).Select(_ => screens.avatarButtonTemplate!.Instantiate(lobby[Panel].Transform).Find<AvatarListItem>()!)];
@@ -61,7 +61,7 @@ public sealed class AvatarChoiceTest(LobbyServices services) : IClassFixture<Lob
 
     [Fact] public void The_chooser_with_fixed_buttons_shows_one_model_and_sends_the_place_of_its_button()
     {
-        using var lobby = services.SignIn(LobbyServices.Sara);
+        var lobby = SignIn(Sara);
         var chooser = new SceneObject("Chooser").Add<AvatarSelectionUI>(made =>
         {
             made.avatarButtons = [null, new SceneObject("One").Add<Button>(), new SceneObject("Two").Add<Button>()];

@@ -1,12 +1,10 @@
 using System.Text.Json;
 
-namespace Kovra.Tests.Lobby;
+namespace Kovra.Tests.Lists;
 
 /// <summary>What the lobby talks to: the demo backend, its people, and rooms that are empty, so that they load at once.</summary>
 public sealed class LobbyServices : IDisposable
 {
-    public const string Jonas = "09120000002", Sara = "09120000003", Emma = "09120000005";
-
     private readonly LocalContent _people = new();
 
     public LobbyServices()
@@ -17,14 +15,6 @@ public sealed class LobbyServices : IDisposable
 
     public LocalBackend Backend { get; }
     public TestCatalog Rooms { get; } = new();
-
-    /// <summary>A new client with nothing stored.</summary>
-    public TestLobby SignIn(string who = TestLobby.Mina, string endsOn = "Dashboard_Panel", Action? before = null)
-    {
-        var lobby = new TestLobby(Backend, before, usual => usual with { Content = Rooms.Service.Address });
-        lobby.SignIn(who, endsOn);
-        return lobby;
-    }
 
     /// <summary>The next request to an operation of the backend is answered with this in place of the truth.</summary>
     public void Answer(string operation, object data) =>

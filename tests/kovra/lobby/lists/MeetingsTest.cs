@@ -1,9 +1,9 @@
 using Kovra.API;
 using Kovra.Engine;
 
-namespace Kovra.Tests.Lobby;
+namespace Kovra.Tests.Lists;
 
-public sealed class MeetingsTest(LobbyServices services) : IClassFixture<LobbyServices>
+public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services)
 {
     private const string Create = "AddMetting_Panel/Button_Register", Status = "AddMetting_Panel/Footer/Status";
     private const string NameField = "Input/Name_InputField", TimeField = "Input/Name_InputField (1)";
@@ -13,25 +13,22 @@ public sealed class MeetingsTest(LobbyServices services) : IClassFixture<LobbySe
     [InlineData(true, "Table", 7777)]
     public void A_new_meeting_shows_its_code_and_the_code_opens_it_on_another_client(bool inMySpace, string landmark, int port)
     {
-        string code;
-        using (var host = OpenForm())
-        {
-            host.Fill(NameField, "Retrospective");
-            host.Click(inMySpace ? "UseSpace" : "Template_2");
-            host.Click(Create);
-            host.Until(() => host.Panel == "MeetingCode_Panel");
+        var host = OpenForm();
+        host.Fill(NameField, "Retrospective");
+        host.Click(inMySpace ? "UseSpace" : "Template_2");
+        host.Click(Create);
+        host.Until(() => host.Panel == "MeetingCode_Panel");
 
-            var boxes = host.Find<MeetingCodeInput>("MeetingCode_Panel");
-            code = boxes.Code;
-            Assert.Equal($"Meeting created. Join code: {code}", host.Notice);
-            Assert.All(boxes.digitFields, box => Assert.True(box is { ReadOnly: true, Text.Length: 1 }));
-            host.Fill("MeetingCode_Panel/Code/Digit 1", "7");
-            Assert.Equal(code, boxes.Code);
-            host.Click("Button_Acknowledge");
-            Assert.Equal(("Dashboard_Panel", ""), (host.Panel, boxes.Code));
-        }
+        var boxes = host.Find<MeetingCodeInput>("MeetingCode_Panel");
+        var code = boxes.Code;
+        Assert.Equal($"Meeting created. Join code: {code}", host.Notice);
+        Assert.All(boxes.digitFields, box => Assert.True(box is { ReadOnly: true, Text.Length: 1 }));
+        host.Fill("MeetingCode_Panel/Code/Digit 1", "7");
+        Assert.Equal(code, boxes.Code);
+        host.Click("Button_Acknowledge");
+        Assert.Equal(("Dashboard_Panel", ""), (host.Panel, boxes.Code));
 
-        using var guest = services.SignIn(LobbyServices.Jonas);
+        var guest = SignIn(Jonas);
         Join(guest, code);
         guest.Until(() => Search.ByName(landmark) != null);
         Assert.Equal(port, ClientSessionManager.ScenePort);
@@ -39,13 +36,13 @@ public sealed class MeetingsTest(LobbyServices services) : IClassFixture<LobbySe
 
     [Fact] public void A_wrong_code_is_looked_up_once_and_makes_room_for_the_right_one_in_Persian_digits()
     {
-        using var lobby = services.SignIn();
+        var lobby = SignIn();
         lobby.World.ExpectError("Failed to get meeting");
-        services.Backend.Trouble(new { path = "/api/v1/getMeetingByCode/000000", delay = 0.5 });
+        Services.Backend.Trouble(new { path = "/api/v1/getMeetingByCode/000000", delay = 0.5 });
         Join(lobby, "000000");
         lobby.Click("Button_JoinMeeting");
         lobby.Until(() => lobby.Notice == "Meeting not found. Check the code and try again.");
-        Assert.Equal(1, services.Count("getMeetingByCode/000000"));
+        Assert.Equal(1, Services.Count("getMeetingByCode/000000"));
 
         lobby.Type("۲۴۶۸۱۰");
         lobby.Keys(Key.Return);
@@ -58,9 +55,9 @@ public sealed class MeetingsTest(LobbyServices services) : IClassFixture<LobbySe
     [InlineData("7000", "rooms/unknown", "rooms/unknown", "Failed to join meeting.")]
     public void After_a_join_that_failed_the_same_code_can_be_tried_again(string port, string path, string error, string told)
     {
-        using var lobby = services.SignIn();
+        var lobby = SignIn();
         lobby.World.ExpectError(error);
-        services.Answer("getMeetingByCode", new { meeting = new { name = "Odd", space_data = LobbyServices.Space(port, path) } });
+        Services.Answer("getMeetingByCode", new { meeting = new { name = "Odd", space_data = LobbyServices.Space(port, path) } });
         Join(lobby, "123456");
         lobby.Until(() => (lobby.Notice + lobby.Find<Label>("JoinMeeting_Panel/Status").Text).Contains(told));
         Assert.False(lobby.Screens.panelLoading!.Active);
@@ -71,14 +68,14 @@ public sealed class MeetingsTest(LobbyServices services) : IClassFixture<LobbySe
 
     [Fact] public void The_form_says_what_it_lacks_and_stays_usable_whatever_fails()
     {
-        using var lobby = OpenForm();
+        var lobby = OpenForm();
         Submit("Meeting name is required.");
         lobby.Fill(NameField, "Review");
         Submit("Select an available template room.");
         lobby.Click("Template_1");
 
         lobby.World.ExpectError("date");
-        services.Refuse("getServerDatetime");
+        Services.Refuse("getServerDatetime");
         Submit("Could not get server date/time.");
         lobby.Fill(TimeField, "soon");
         Submit("Invalid date/time. Use format: 2026-06-28T14:30:00Z");
@@ -119,7 +116,7 @@ public sealed class MeetingsTest(LobbyServices services) : IClassFixture<LobbySe
 
     [Fact] public void The_list_of_meetings_offers_those_that_are_not_locked()
     {
-        using var lobby = services.SignIn();
+        var lobby = SignIn();
         var rows = new SceneObject("Meetings", lobby.Screens.Transform);
         rows.Add<GetMeetingList>(list => (list.contentParent, list.rowTemplate) = (rows.Transform, Resources.Shipped.Load<Template>("MeetingRow")));
         lobby.Until(() => rows.Transform.Children.Count > 0);
@@ -137,7 +134,7 @@ public sealed class MeetingsTest(LobbyServices services) : IClassFixture<LobbySe
 
     private TestLobby OpenForm()
     {
-        var lobby = services.SignIn();
+        var lobby = SignIn();
         lobby.Click("Meetings_Button");
         lobby.Click("Button_CreateMeeting");
         lobby.Until(() => lobby.Panel == "AddMetting_Panel" && lobby.Find<Dropdown>("MySpaces").Options.Length > 0);

@@ -1,8 +1,8 @@
 using Kovra.Engine;
 
-namespace Kovra.Tests.Lobby;
+namespace Kovra.Tests.Lists;
 
-public sealed class RoomTemplatesTest(LobbyServices services) : IClassFixture<LobbyServices>
+public sealed class RoomTemplatesTest(LobbyServices services) : SignedInTest(services)
 {
     private const string Form = "AddRoomSpace_Panel";
 
@@ -15,18 +15,18 @@ public sealed class RoomTemplatesTest(LobbyServices services) : IClassFixture<Lo
         object kept = hours is { } age
             ? new { cachedAtUtcTicks = DateTime.UtcNow.AddHours(-age).Ticks, rooms = new[] { new { id = 1, name = "Kept" } } }
             : "damaged";
-        using var lobby = services.SignIn(before: () => World.Current.Data.Saves.Save(AssetBundleThumbnailLoader.RoomsCacheStorageKey, kept));
-        var before = services.Count("getAssetBundleRooms");
+        var lobby = SignIn(before: () => World.Current.Data.Saves.Save(AssetBundleThumbnailLoader.RoomsCacheStorageKey, kept));
+        var before = Services.Count("getAssetBundleRooms");
         lobby.Screens.OpenCreateSpacePanel();
         lobby.Screens.OpenCreateMeetingPanel();
         lobby.Until(() => lobby.Panel == Form && lobby.Find<Dropdown>("Server/Choice").Options.Length > 0);
         Assert.Equal(shown, lobby.Find<AssetBundleListItem>("Template_1").bundleNameText!.Text);
-        Assert.Equal(requests, services.Count("getAssetBundleRooms") - before);
+        Assert.Equal(requests, Services.Count("getAssetBundleRooms") - before);
     }
 
     [Fact] public void A_form_that_is_left_while_its_rows_come_shows_all_of_them_the_next_time_and_none_chosen()
     {
-        using var lobby = services.SignIn();
+        var lobby = SignIn();
         lobby.Navigation.NavigateTo(Form, true);
         lobby.Until(() => Rows().Count > 0);
         Assert.Single(Rows());
@@ -46,7 +46,7 @@ public sealed class RoomTemplatesTest(LobbyServices services) : IClassFixture<Lo
 
     [Fact] public void Rows_with_descriptions_serve_where_there_are_no_cards()
     {
-        using var lobby = services.SignIn();
+        var lobby = SignIn();
         var form = lobby.Find<CreateSpaceUI>(Form);
         (form.assetBundleListItemTemplate, form.selectSpaceButtonTemplate) = (null, Resources.Shipped.Load<Template>("TemplateRow"));
         lobby.Screens.OpenCreateSpacePanel();

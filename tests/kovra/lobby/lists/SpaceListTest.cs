@@ -2,15 +2,15 @@ using Kovra.API;
 using Kovra.API.Models;
 using Kovra.Engine;
 
-namespace Kovra.Tests.Lobby;
+namespace Kovra.Tests.Lists;
 
-public sealed class SpaceListTest(LobbyServices services) : IClassFixture<LobbyServices>
+public sealed class SpaceListTest(LobbyServices services) : SignedInTest(services)
 {
     private const string Enter = "Button_EnterSpace", Status = "RoomList_Panel/Footer/Status";
 
     [Fact] public void A_space_is_chosen_and_entered_at_its_own_server()
     {
-        using var lobby = OpenList();
+        var lobby = OpenList();
         Assert.Equal(["SectionHeader", "Space_1", "Space_2"], lobby["Content/Mine"].Transform.Children.Select(row => row.Name));
         Assert.True(lobby["Space_1/Delete"].Active);
         Assert.False(lobby["Space_3/Delete"].Active);
@@ -37,8 +37,8 @@ public sealed class SpaceListTest(LobbyServices services) : IClassFixture<LobbyS
     [InlineData("7000", "rooms/unknown", "rooms/unknown", "could not be loaded", "127.0.0.9")]
     public void A_join_that_fails_says_why_and_leaves_the_button_usable(string port, string? path, string error, string told, string storedAddress)
     {
-        services.Answer("getSpace", new { spaces = new[] { LobbyServices.Space(port, path) } });
-        using var lobby = OpenList();
+        Services.Answer("getSpace", new { spaces = new[] { LobbyServices.Space(port, path) } });
+        var lobby = OpenList();
         lobby.World.ExpectError(error);
         lobby.Click("Space_1");
         lobby.Click(Enter);
@@ -54,7 +54,7 @@ public sealed class SpaceListTest(LobbyServices services) : IClassFixture<LobbyS
 
     [Fact] public void A_new_space_shows_in_the_list_and_can_be_deleted_there()
     {
-        using var lobby = OpenList();
+        var lobby = OpenList();
         lobby.Click("Button_AddSpace");
         lobby.Until(() => lobby.Panel == "AddRoomSpace_Panel" && lobby.Find<Dropdown>("Server/Choice").Options.Length > 0);
         lobby.Click("Template_3"); // It is locked.
@@ -69,14 +69,14 @@ public sealed class SpaceListTest(LobbyServices services) : IClassFixture<LobbyS
         }
         lobby.Fill("Capacity/Input", "۵۰۰");
         lobby.World.ExpectError("Failed to create space");
-        services.Refuse("addSpace");
+        Services.Refuse("addSpace");
         Submit("Failed: Not now.");
         Submit("Space created successfully.");
 
         Assert.Equal("RoomList_Panel", lobby.Panel);
         var row = Assert.Single(lobby["Content/Mine"].FindAllInChildren<RoomListItem>(), row => row.roomNameText!.Text == "Workshop");
         Assert.Equal("Capacity: 500", row.detailText!.Text);
-        services.Refuse("deleteSpace");
+        Services.Refuse("deleteSpace");
         lobby.Click($"{row.Name}/Delete");
         lobby.Until(() => lobby.Notice == "Not now.");
         lobby.Click($"{row.Name}/Delete");
@@ -93,7 +93,7 @@ public sealed class SpaceListTest(LobbyServices services) : IClassFixture<LobbyS
 
     [Fact] public void Without_sections_the_own_spaces_come_first_and_an_empty_list_says_what_to_do()
     {
-        using var lobby = OpenList();
+        var lobby = OpenList();
         var screens = lobby.Screens;
         screens.LoadRoomButtons(new UserSpacesCatalog());
         Assert.True(lobby["RoomList_Panel/Empty"].Active);
@@ -107,7 +107,7 @@ public sealed class SpaceListTest(LobbyServices services) : IClassFixture<LobbyS
 
     [Fact] public void A_row_that_enters_by_itself_tells_its_progress_and_its_arrival_though_it_is_gone_by_then()
     {
-        using var lobby = OpenDirectList();
+        var lobby = OpenDirectList();
         var (progress, arrived) = (new List<float>(), new List<int>());
         SelectRoomButton.OnDownloadProgress.AddListener(progress.Add);
         SelectRoomButton.OnSceneLoaded.AddListener(space => arrived.Add(space.id));
@@ -132,8 +132,8 @@ public sealed class SpaceListTest(LobbyServices services) : IClassFixture<LobbyS
     [InlineData("", " ", "'42'", "127.0.0.9")] // Without a scene, the number of the space is tried.
     public void Such_a_row_is_usable_again_after_a_failure(string port, string path, string error, string storedAddress)
     {
-        services.Answer("getSpace", new { spaces = new[] { LobbyServices.Space(port, path, id: 42) } });
-        using var lobby = OpenDirectList();
+        Services.Answer("getSpace", new { spaces = new[] { LobbyServices.Space(port, path, id: 42) } });
+        var lobby = OpenDirectList();
         lobby.World.ExpectError(error);
         lobby.Click("Space_42/Enter");
         lobby.Until(() => lobby.Find<Button>("Space_42/Enter").Interactable);
@@ -143,7 +143,7 @@ public sealed class SpaceListTest(LobbyServices services) : IClassFixture<LobbyS
 
     [Fact] public void Loads_that_overlap_show_each_space_once()
     {
-        using var lobby = OpenDirectList();
+        var lobby = OpenDirectList();
         var list = Search.First<GetRoomList>()!;
         var rows = Search.All<SelectRoomButton>().Count;
         var answers = 0;
@@ -157,7 +157,7 @@ public sealed class SpaceListTest(LobbyServices services) : IClassFixture<LobbyS
 
     private TestLobby OpenList()
     {
-        var lobby = services.SignIn();
+        var lobby = SignIn();
         lobby.Click("Spaces_Button");
         lobby.Until(() => lobby.Panel == "RoomList_Panel");
         return lobby;
@@ -165,7 +165,7 @@ public sealed class SpaceListTest(LobbyServices services) : IClassFixture<LobbyS
 
     private TestLobby OpenDirectList()
     {
-        var lobby = services.SignIn();
+        var lobby = SignIn();
         lobby["Dashboard_Panel"].ActiveSelf = false;
         Resources.Shipped.Load<Template>("DirectRoomList")!.Instantiate(lobby.Screens.Transform);
         lobby.Until(() => Search.First<SelectRoomButton>() != null);

@@ -1,6 +1,6 @@
 using Kovra.Engine;
 
-namespace Kovra.Tests.Lobby;
+namespace Kovra.Tests.Lists;
 
 public sealed class SpriteCacheTest : IDisposable
 {
