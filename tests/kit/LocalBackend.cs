@@ -56,6 +56,9 @@ public sealed class LocalBackend : IDisposable
     /// <summary>Lets the next request to a path go wrong, as in <c>new { path = "/api/v1/login", status = 502 }</c>.</summary>
     public void Trouble(object trouble) => _control.PostAsJsonAsync("trouble", trouble).Result.EnsureSuccessStatusCode();
 
+    /// <summary>Takes back all trouble, also that which was to last.</summary>
+    public void EndTrouble() => _control.DeleteAsync("trouble").Result.EnsureSuccessStatusCode();
+
     /// <summary>What was asked so far, below a path: method, path, headers, names of form fields, status and so on.</summary>
     public JsonNode[] Requests(string path = "") =>
         [.. JsonNode.Parse(_control.GetStringAsync("requests").Result)!.AsArray().Where(request => ((string)request!["path"]!).StartsWith(path, StringComparison.Ordinal))!];

@@ -123,6 +123,7 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
     {
         useSpaceSection?.ActiveSelf = useSpace;
         useTemplateSection?.ActiveSelf = !useSpace;
+        statusText?.ShowStatus("");
         if (useSpace) return;
         if (!AssetBundleThumbnailLoader.HasCachedRooms) await AssetBundleThumbnailLoader.PreloadForCreatePanelAsync();
         if (!IsDestroyed && ShouldShowTemplateRooms()) TryStartPopulateRoutine(AssetBundleThumbnailLoader.CachedRooms);

@@ -1,3 +1,5 @@
+using Kovra.Engine;
+
 // The way to the forms for a new space and a new meeting.
 public sealed partial class UiManager
 {
@@ -6,20 +8,27 @@ public sealed partial class UiManager
 
     private bool _isPreloadingCreatePanel;
 
-    public async void OpenCreateSpacePanel() => await OpenCreatePanelWithPreloadAsync(createSpacePanelName);
+    public async void OpenCreateSpacePanel() => await OpenCreatePanelWithPreloadAsync(createSpacePanelName, roomListStatusText);
 
-    public async void OpenCreateMeetingPanel() => await OpenCreatePanelWithPreloadAsync(createMeetingPanelName);
+    public async void OpenCreateMeetingPanel() => await OpenCreatePanelWithPreloadAsync(createMeetingPanelName, joinMeetingStatusText);
 
     /// <summary>Gets the room templates and their pictures first, so that the form opens complete.</summary>
-    public async Task OpenCreatePanelWithPreloadAsync(string panelName)
+    public async Task OpenCreatePanelWithPreloadAsync(string panelName, Label? statusText = null)
     {
-        if (_isPreloadingCreatePanel || NavigationManager.Instance == null) return;
+        if (_isPreloadingCreatePanel || NavigationManager.Instance is not { } navigation) return;
+        var askedOn = navigation.CurrentPanel;
         _isPreloadingCreatePanel = true;
+        statusText?.ShowStatus(Texts.Of("Loading the rooms..."));
         try
         {
             await AssetBundleThumbnailLoader.PreloadForCreatePanelAsync();
-            if (!IsDestroyed) NavigationManager.Instance?.NavigateTo(panelName, true);
+            // Whoever went elsewhere meanwhile, or signed out, stays there.
+            if (navigation.Exists() && navigation.CurrentPanel == askedOn) navigation.NavigateTo(panelName, true);
         }
-        finally { _isPreloadingCreatePanel = false; }
+        finally
+        {
+            _isPreloadingCreatePanel = false;
+            statusText.OrNone()?.ShowStatus("");
+        }
     }
 }

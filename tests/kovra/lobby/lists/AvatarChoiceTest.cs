@@ -17,9 +17,9 @@ public sealed class AvatarChoiceTest(LobbyServices services) : SignedInTest(serv
         lobby.World.Seconds(1);
         Assert.Equal(1.05f, lobby["Avatar_3"].Transform.LocalScale.X, tolerance: 0.001f);
 
-        Services.Refuse("setSelectedAvatar");
+        Refuse("setSelectedAvatar");
         lobby.Click(Confirm);
-        lobby.Until(() => lobby.Notice == "Not now.");
+        lobby.Until(() => lobby.Notice == "No setSelectedAvatar now.");
         Assert.Equal((Panel, 1), (lobby.Panel, ClientSessionManager.SelectedAvatarId));
 
         lobby.Click(Confirm);
@@ -30,11 +30,12 @@ public sealed class AvatarChoiceTest(LobbyServices services) : SignedInTest(serv
 
     [Fact] public void A_newcomer_whose_catalogue_did_not_come_tries_again_and_ends_on_the_dashboard()
     {
-        Services.Refuse("getAvatarUrls");
+        Services.Backend.Trouble(new { path = "/api/v1/getAvatarUrls", status = 502, times = 0 });
         var lobby = SignIn(Emma, endsOn: Panel);
-        lobby.World.ExpectError("Failed to load avatar URLs");
+        lobby.World.ExpectError("on purpose");
         lobby.World.ExpectError("No playable avatars");
         lobby.Until(() => lobby["Button_Retry"].Active);
+        Services.Backend.EndTrouble();
         lobby.Click("Button_Retry");
         lobby.Until(() => Search.All<AvatarListItem>().Count == 6);
         Assert.Empty(Marked());

@@ -20,10 +20,6 @@ public sealed class LobbyServices : IDisposable
     public void Answer(string operation, object data) =>
         Backend.Trouble(new { path = $"/api/v1/{operation}", status = 200, body = JsonSerializer.Serialize(new { success = true, data }) });
 
-    /// <summary>The next request to an operation fails.</summary>
-    public void Refuse(string operation, string message = "Not now.") =>
-        Backend.Trouble(new { path = $"/api/v1/{operation}", status = 400, body = JsonSerializer.Serialize(new { success = false, message }) });
-
     public int Count(string operation) => Backend.Requests($"/api/v1/{operation}").Length;
 
     /// <summary>A space as the backend tells it.</summary>

@@ -37,6 +37,7 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
     [Fact] public void A_wrong_code_is_looked_up_once_and_makes_room_for_the_right_one_in_Persian_digits()
     {
         var lobby = SignIn();
+        lobby.World.ExpectError("Status: 404");
         lobby.World.ExpectError("Failed to get meeting");
         Services.Backend.Trouble(new { path = "/api/v1/getMeetingByCode/000000", delay = 0.5 });
         Join(lobby, "000000");
@@ -74,8 +75,8 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
         Submit("Select an available template room.");
         lobby.Click("Template_1");
 
-        lobby.World.ExpectError("date");
-        Services.Refuse("getServerDatetime");
+        lobby.World.ExpectError("Could not get server date/time.");
+        Refuse("getServerDatetime");
         Submit("Could not get server date/time.");
         lobby.Fill(TimeField, "soon");
         Submit("Invalid date/time. Use format: 2026-06-28T14:30:00Z");
@@ -128,6 +129,7 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
     private static void Join(TestLobby lobby, string code)
     {
         lobby.Click("Meetings_Button");
+        lobby.Until(() => EventSystem.Current!.Selected?.Name == "Digit 1");
         lobby.Type(code);
         lobby.Click("Button_JoinMeeting");
     }

@@ -13,7 +13,11 @@ public sealed class RoomTemplatesTest(LobbyServices services) : SignedInTest(ser
     public void The_list_is_asked_for_once_a_day_and_when_the_kept_one_cannot_be_read(int? hours, string shown, int requests)
     {
         object kept = hours is { } age
-            ? new { cachedAtUtcTicks = DateTime.UtcNow.AddHours(-age).Ticks, rooms = new[] { new { id = 1, name = "Kept" } } }
+            ? new AssetBundleThumbnailLoader.PersistedRoomsCache
+            {
+                cachedAtUtcTicks = DateTime.UtcNow.AddHours(-age).Ticks,
+                rooms = [new() { id = 1, name = "Kept" }],
+            }
             : "damaged";
         var lobby = SignIn(before: () => World.Current.Data.Saves.Save(AssetBundleThumbnailLoader.RoomsCacheStorageKey, kept));
         var before = Services.Count("getAssetBundleRooms");

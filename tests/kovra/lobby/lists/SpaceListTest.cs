@@ -68,17 +68,16 @@ public sealed class SpaceListTest(LobbyServices services) : SignedInTest(service
             Submit("Please enter a valid capacity.");
         }
         lobby.Fill("Capacity/Input", "۵۰۰");
-        lobby.World.ExpectError("Failed to create space");
-        Services.Refuse("addSpace");
-        Submit("Failed: Not now.");
+        Refuse("addSpace");
+        Submit("Failed: No addSpace now.");
         Submit("Space created successfully.");
 
         Assert.Equal("RoomList_Panel", lobby.Panel);
         var row = Assert.Single(lobby["Content/Mine"].FindAllInChildren<RoomListItem>(), row => row.roomNameText!.Text == "Workshop");
         Assert.Equal("Capacity: 500", row.detailText!.Text);
-        Services.Refuse("deleteSpace");
+        Refuse("deleteSpace");
         lobby.Click($"{row.Name}/Delete");
-        lobby.Until(() => lobby.Notice == "Not now.");
+        lobby.Until(() => lobby.Notice == "No deleteSpace now.");
         lobby.Click($"{row.Name}/Delete");
         lobby.Until(() => row.IsDestroyed);
         Assert.Equal("Space 'Workshop' deleted.", lobby.Notice);

@@ -40,7 +40,7 @@ public sealed class SpriteCacheTest : IDisposable
     [InlineData(24, true)]
     public void A_kept_picture_is_shown_at_once_and_renewed_when_it_is_a_day_old(int hours, bool isRenewed)
     {
-        Store(Url, hours);
+        Store(hours);
         Assert.Equal(Stored, AtOnce(Ask(Url)).Width);
 
         // A later transfer has ended, so an earlier one would have been seen.
@@ -57,7 +57,7 @@ public sealed class SpriteCacheTest : IDisposable
     public void A_failed_download_leaves_what_was_kept(string path, string error, int? shownWidth)
     {
         _world.ExpectError(error);
-        Store(Url, hours: 1, behindAnother: true);
+        Store(hours: 1, behindAnother: true);
         Assert.Equal(shownWidth, Await(Ask(_server.Address + path))?.Width);
         Restart();
         Assert.Equal(Stored, AtOnce(Ask(Url)).Width);
@@ -65,13 +65,13 @@ public sealed class SpriteCacheTest : IDisposable
 
     [Fact] public void A_picture_kept_without_transparency_is_fetched_again_for_who_needs_it()
     {
-        Store(Url, hours: 1, behindAnother: true);
+        Store(hours: 1, behindAnother: true);
         Assert.Equal(Served, Await(Ask(Url, preserveAlpha: true))!.Width);
     }
 
     [Fact] public void What_cannot_be_read_is_replaced()
     {
-        _world.World.Data.Saves.Save(SpriteCache.CACHE_KEY, new { entries = "damaged" });
+        _world.World.Data.Saves.Save(SpriteCache.CACHE_KEY, "damaged");
         Assert.Equal(Served, Await(Ask(Url))!.Width);
         Restart();
         Assert.Equal(Served, AtOnce(Ask(Url)).Width);
@@ -104,9 +104,9 @@ public sealed class SpriteCacheTest : IDisposable
     }
 
     /// <param name="behindAnother">The cache decodes its first picture as it starts, and a decoded one is given to whoever asks.</param>
-    private void Store(string url, int hours, bool behindAnother = false)
+    private void Store(int hours, bool behindAnother = false)
     {
-        var entry = new SpriteCache.SpriteData(Key, url, DateTime.UtcNow.AddHours(-hours).Ticks, PictureFile.ToJpeg(new Picture(Stored, Stored)));
+        var entry = new SpriteCache.SpriteData(Key, Url, DateTime.UtcNow.AddHours(-hours).Ticks, PictureFile.ToJpeg(new Picture(Stored, Stored)));
         var entries = new SpriteCache.CacheCollection(behindAnother ? [entry with { roomId = "first" }, entry] : [entry]);
         _world.World.Data.Saves.Save(SpriteCache.CACHE_KEY, entries);
     }
