@@ -4,5 +4,5 @@ using Kovra.Engine;
 public sealed class LatinDigits : Behaviour
 {
     protected override void OnCreated() =>
-        Find<TextField>()?.CharacterRules += static (_, _, added) => char.IsDigit(added) ? (char)('0' + char.GetNumericValue(added)) : added;
+        Find<TextField>()?.CharacterRules += static (_, _, added) => Digits.ToLatin(added);
 }

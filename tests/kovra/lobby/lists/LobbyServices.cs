@@ -5,15 +5,11 @@ namespace Kovra.Tests.Lists;
 /// <summary>What the lobby talks to: the demo backend, its people, and rooms that are empty, so that they load at once.</summary>
 public sealed class LobbyServices : IDisposable
 {
-    private readonly LocalContent _people = new();
+    private readonly DemoServices _demo = new();
 
-    public LobbyServices()
-    {
-        Backend = new LocalBackend(null, "--content", _people.Address);
-        Rooms.AddRoom("atrium", "objects: [{ name: Table }]").AddRoom("garden", "objects: [{ name: Tree }]").Publish();
-    }
+    public LobbyServices() => Rooms.AddRoom("atrium", "objects: [{ name: Table }]").AddRoom("garden", "objects: [{ name: Tree }]").Publish();
 
-    public LocalBackend Backend { get; }
+    public LocalBackend Backend => _demo.Backend;
     public TestCatalog Rooms { get; } = new();
 
     /// <summary>The next request to an operation of the backend is answered with this in place of the truth.</summary>
@@ -28,8 +24,7 @@ public sealed class LobbyServices : IDisposable
 
     public void Dispose()
     {
-        Backend.Dispose();
         Rooms.Dispose();
-        _people.Dispose();
+        _demo.Dispose();
     }
 }

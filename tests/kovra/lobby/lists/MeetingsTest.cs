@@ -58,7 +58,7 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
     {
         var lobby = SignIn();
         lobby.World.ExpectError(error);
-        Services.Answer("getMeetingByCode", new { meeting = new { name = "Odd", space_data = LobbyServices.Space(port, path) } });
+        Services.Answer("getMeetingByCode", new { meeting = new { name = "Odd", spaceData = LobbyServices.Space(port, path) } });
         Join(lobby, "123456");
         lobby.Until(() => (lobby.Notice + lobby.Find<Label>("JoinMeeting_Panel/Status").Text).Contains(told));
         Assert.False(lobby.Screens.panelLoading!.Active);

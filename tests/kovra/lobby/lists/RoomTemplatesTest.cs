@@ -22,7 +22,7 @@ public sealed class RoomTemplatesTest(LobbyServices services) : SignedInTest(ser
         var lobby = SignIn(before: () => World.Current.Data.Saves.Save(AssetBundleThumbnailLoader.RoomsCacheStorageKey, kept));
         var before = Services.Count("getAssetBundleRooms");
         lobby.Screens.OpenCreateSpacePanel();
-        lobby.Screens.OpenCreateMeetingPanel();
+        lobby.Screens.OpenCreateSpacePanel();
         lobby.Until(() => lobby.Panel == Form && lobby.Find<Dropdown>("Server/Choice").Options.Length > 0);
         Assert.Equal(shown, lobby.Find<AssetBundleListItem>("Template_1").bundleNameText!.Text);
         Assert.Equal(requests, Services.Count("getAssetBundleRooms") - before);
