@@ -4,8 +4,8 @@ using System.Text;
 namespace Kovra.Launcher;
 
 /// <summary>
-/// A program in the background whose log goes to a file. It ends when its input does, so that none is left behind however
-/// the launcher ends.
+/// A program in the background whose log goes to a file. Servers and steered clients end when their input does, so that
+/// none is left behind however the launcher ends.
 /// </summary>
 public sealed class Child : IDisposable
 {
@@ -66,6 +66,8 @@ public sealed class Child : IDisposable
         return _process.ExitCode;
     }
 
+    public void Kill() => _process.Kill(entireProcessTree: true);
+
     /// <summary>With the end of its log, where the reason usually stands.</summary>
     public LaunchException Failure(string what) =>
         new($"{_name} {what}. From {LogFile}:\n{string.Join('\n', LogText.TrimEnd().Split('\n').TakeLast(LinesToQuote))}");
@@ -74,7 +76,7 @@ public sealed class Child : IDisposable
     {
         try { _process.StandardInput.Close(); }
         catch (IOException) { /* It has ended by itself. */ }
-        if (!_process.WaitForExit(TimeSpan.FromSeconds(20))) _process.Kill(entireProcessTree: true);
+        if (!_process.WaitForExit(TimeSpan.FromSeconds(20))) Kill();
         _process.WaitForExit();
         _process.Dispose();
     }

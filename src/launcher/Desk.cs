@@ -26,8 +26,8 @@ public static class Desk
 
         using var servers = new Servers(Folder, throwaway: false);
         File.WriteAllLines(AddressFile, servers.Addresses.Select(address => $"{address.Key}={address.Value}"));
-        Say($"\n{servers.Accounts}\n\n\"./run --join\" in another terminal opens a second window. The servers' logs are in {Folder}.\n");
-        return OpenWindow(new(servers.Addresses));
+        Say($"\n{servers.Accounts}\n\n\"./run --join\" in another terminal opens a second window. All logs are in {Folder}.\n");
+        return OpenWindow("client", new(servers.Addresses));
     }
 
     public static int Join()
@@ -61,14 +61,23 @@ public static class Desk
         return 0;
     }
 
-    /// <summary>Until it is closed.</summary>
-    public static int OpenWindow(Dictionary<string, string> settings)
+    /// <summary>Until it is closed. Its log would bury the demo accounts in the terminal, so it goes to a file.</summary>
+    public static int OpenWindow(string name, Dictionary<string, string> settings)
     {
-        if (VirtualScreen.IsNeeded && IsSet("KOVRA_PILOT") && !IsSet("KOVRA_DISPLAY")) settings["KOVRA_DISPLAY"] = "Offscreen";
-        using var client = Process.Start(Programs.Command(Programs.Client, [], settings))!;
-        using var terminate = PosixSignalRegistration.Create(PosixSignal.SIGTERM, _ => client.Kill());
         // Ctrl+C reaches the client as well, which ends in good order; the servers follow.
         using var interrupt = PosixSignalRegistration.Create(PosixSignal.SIGINT, request => request.Cancel = true);
+        if (IsSet("KOVRA_PILOT")) return OpenForPilot(settings);
+
+        using var client = new Child(name, Folder, Programs.Command(Programs.Client, [], settings));
+        using var terminate = PosixSignalRegistration.Create(PosixSignal.SIGTERM, _ => client.Kill());
+        return client.WaitForEnd() == 0 ? 0 : throw client.Failure("has ended with an error");
+    }
+
+    /// <summary>Input and output are the client's own.</summary>
+    private static int OpenForPilot(Dictionary<string, string> settings)
+    {
+        if (VirtualScreen.IsNeeded && !IsSet("KOVRA_DISPLAY")) settings["KOVRA_DISPLAY"] = "Offscreen";
+        using var client = Process.Start(Programs.Command(Programs.Client, [], settings))!;
         client.WaitForExit();
         return client.ExitCode;
     }

@@ -18,7 +18,7 @@ try
         ["--join" or "join"] => Desk.Join(),
         ["tour"] => WithContent(Tour.Take),
         ["try", var room] => WithContent(() => Desk.Try(room)),
-        ["gallery"] => WithContent(() => Desk.OpenWindow(new() { ["KOVRA_SCENE"] = "Gallery" })),
+        ["gallery"] => WithContent(() => Desk.OpenWindow("gallery", new() { ["KOVRA_SCENE"] = "Gallery" })),
         _ => Explain(),
     };
 }
