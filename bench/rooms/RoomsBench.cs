@@ -20,8 +20,8 @@ internal static class RoomsBench
 
     private static readonly Tour[] Tours =
     [
-        new("Atrium", [new(-0.7f, -0.2f, 150), new(0.15f, 0.35f, 185), new(1.9f, 0, 225)],
-            [new(1, -3.4f, 351), new(-1.5f, -3, 0), new(3.6f, 0.6f, 45), new(-2.8f, -0.6f, 318), new(-3, 0, 225), new(2, -1, 135)]),
+        new("Atrium", [new(-2.1f, -1, 125), new(-1.5f, -0.1f, 165), new(-0.35f, -0.6f, 215)],
+            [new(-0.3f, -4.2f, 358), new(-1.5f, -3, 0), new(3.6f, 0.6f, 45), new(-2.8f, -0.6f, 318), new(-3, 0, 225), new(2, -1, 135)]),
         new("Garden", [new(-0.5f, -3.6f, 140), new(0.35f, -3.1f, 180), new(1.2f, -3.7f, 215)],
             [new(0.5f, -7.2f, 3), new(-1.5f, -8.5f, 0), new(-2.4f, 0.8f, 337), new(0, 7, 120), new(-3, -7, 290), new(12, 4, 250)]),
     ];
@@ -49,11 +49,13 @@ internal static class RoomsBench
                 var fastest = Enumerable.Range(0, Frames).Min(_ => Frame());
                 var work = (Environment.CpuUsage.TotalTime - before).TotalMilliseconds / Frames;
                 var (calls, triangles, _) = Screen.Current.Statistics;
-                Console.WriteLine($"{tour.Room} {number + 1}: {fastest:0} ms a frame, {work:0} ms on all cores, {calls} calls, {triangles} triangles");
+                Console.WriteLine(
+                    $"{tour.Room} {number + 1}: {fastest:0} ms a frame, {work:0} ms on all cores, {calls} calls, {triangles} triangles");
                 (Screen.Current.Quality.Level, Screen.Current.Quality.AntiAliasing) = (2, 4);
                 world.Step(0.05f);
                 var folder = Directory.CreateDirectory(Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "pictures"));
-                File.WriteAllBytes(Path.Combine(folder.FullName, $"{tour.Room}-{number + 1}.jpg"), PictureFile.ToJpeg(Screen.Current.Capture()!, 88));
+                var file = Path.Combine(folder.FullName, $"{tour.Room}-{number + 1}.jpg");
+                File.WriteAllBytes(file, PictureFile.ToJpeg(Screen.Current.Capture()!, 88));
             }
 
             double Frame()

@@ -7,6 +7,7 @@ vec4 fragment() {
     vec4 color = texture(_MainTex, uv) * _Color * vertexColor;
 #ifdef _ALPHATEST_ON
     if (color.a < _Cutoff) discard;
+    color.a = 1.0;   // what is not cut away is solid
 #endif
     return display(color.rgb, color.a);
 }

@@ -5,7 +5,11 @@ using Kovra.Engine;
 var fresh = args.Contains("--fresh");
 if (args.Any(argument => argument != "--fresh"))
 {
-    Console.Error.WriteLine("Usage: ./run content [--fresh]\n  Packs what lies in content/ into .build/content, as far as it has changed.\n  --fresh  makes everything anew");
+    Console.Error.WriteLine("""
+        Usage: ./run content [--fresh]
+          Packs what lies in content/ into .build/content, as far as it has changed.
+          --fresh  makes everything anew
+        """);
     return 1;
 }
 Log.ToConsole = false; // Mistakes are listed at the end, each once.

@@ -7,7 +7,8 @@ namespace Kovra.ContentTool;
 internal sealed class Stamps(string file)
 {
     private readonly Dictionary<string, string> _known = File.Exists(file)
-        ? File.ReadLines(file).Select(line => line.Split('\t')).Where(parts => parts.Length == 2).ToDictionary(parts => parts[0], parts => parts[1])
+        ? File.ReadLines(file).Select(line => line.Split('\t')).Where(parts => parts.Length == 2)
+            .ToDictionary(parts => parts[0], parts => parts[1])
         : [];
 
     public string[] Results => [.. _known.Keys];
@@ -30,7 +31,8 @@ internal sealed class Stamps(string file)
         foreach (var folder in folders)
         {
             if (!Directory.Exists(folder)) continue;
-            foreach (var entry in new DirectoryInfo(folder).EnumerateFiles("*", SearchOption.AllDirectories).OrderBy(entry => entry.FullName, StringComparer.Ordinal))
+            foreach (var entry in new DirectoryInfo(folder).EnumerateFiles("*", SearchOption.AllDirectories)
+                .OrderBy(entry => entry.FullName, StringComparer.Ordinal))
                 list.Append($"{entry.FullName}|{entry.Length}|{entry.LastWriteTimeUtc.Ticks}\n");
         }
         return Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(list.ToString())));

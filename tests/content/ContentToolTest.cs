@@ -32,13 +32,16 @@ public sealed class ContentToolTest : IDisposable
     public void A_room_needs_the_bundles_that_it_uses_and_those_that_they_use()
     {
         Assert.Empty(Build());
-        var room = JsonNode.Parse(File.ReadAllText(_places.Catalog))!["entries"]!.AsArray().Single(entry => (string?)entry!["address"] == "rooms/den")!;
+        var room = JsonNode.Parse(File.ReadAllText(_places.Catalog))!["entries"]!.AsArray()
+            .Single(entry => (string?)entry!["address"] == "rooms/den")!;
         Assert.Equal(["den", "stools", "woods"], room["bundles"]!.AsArray().Select(name => (string?)name).Order());
     }
 
     [Theory]
-    [InlineData("den/Den.scene.yaml", Den + "\n      - { name: Rug, BoxCollider: { sise: 2 } }", "den/Den.scene.yaml(7)", "Corner/Rug", "\"sise\"", "\"size\"")]
-    [InlineData("den/Den.scene.yaml", Den + "\n      - { name: Rug, Light: { range: far } }", "den/Den.scene.yaml(7)", "Corner/Rug", "range", "far")]
+    [InlineData("den/Den.scene.yaml", Den + "\n      - { name: Rug, BoxCollider: { sise: 2 } }",
+        "den/Den.scene.yaml(7)", "Corner/Rug", "\"sise\"", "\"size\"")]
+    [InlineData("den/Den.scene.yaml", Den + "\n      - { name: Rug, Light: { range: far } }",
+        "den/Den.scene.yaml(7)", "Corner/Rug", "range", "far")]
     [InlineData("den/Den.scene.yaml", Den + "\n      - { name: Rug, template: Stol }", "den/Den.scene.yaml(7)", "Corner", "\"Stool\"")]
     [InlineData("den/Den.scene.yaml", "objects: [{ name: Start, StartPosition: }]", "den/Den.scene.yaml", "RoomSession")]
     [InlineData("den/Den.scene.yaml", "objects: [{ template: RoomSession }]", "den/Den.scene.yaml", "StartPosition")]

@@ -32,7 +32,8 @@ public sealed class RoomsTest : IDisposable
             Assert.True(Physics.RayCast(new Ray(start.Position, -Vector3.UnitY), out var floor, 0.1f), $"{start.SceneObject.Name} has no floor.");
             Assert.True(floor.Normal.Y > 0.99f);
             var found = new Collider[1];
-            var inTheWay = Physics.OverlapBox(start.Position + Vector3.UnitY * Height / 2, new Vector3(0.5f, Height / 2, 0.5f), Quaternion.Identity, found);
+            var inTheWay = Physics.OverlapBox(start.Position + Vector3.UnitY * Height / 2, new Vector3(0.5f, Height / 2, 0.5f),
+                Quaternion.Identity, found);
             Assert.True(inTheWay == 0, $"{start.SceneObject.Name} stands in {found[0]?.SceneObject.Path}.");
             Assert.Single(Starts, other => Vector3.Distance(other.Position, start.Position) < 1.2f);
         }
@@ -43,7 +44,8 @@ public sealed class RoomsTest : IDisposable
     {
         Open(room);
         Assert.Equal(3, Vector3.Distance(Starts[0].Position, Starts[1].Position), 0.01f);
-        Assert.All(Starts[..2], start => Assert.False(Physics.SphereCast(new Ray(start.Position + Vector3.UnitY * 0.4f, start.Forward), Radius, out _, 5)));
+        Assert.All(Starts[..2], start =>
+            Assert.False(Physics.SphereCast(new Ray(start.Position + Vector3.UnitY * 0.4f, start.Forward), Radius, out _, 5)));
     }
 
     [Theory, MemberData(nameof(Rooms))]

@@ -17,6 +17,7 @@ Surface materialSurface() {
     vec4 color = texture(_MainTex, uv) * _Color * vertexColor;
 #ifdef _ALPHATEST_ON
     if (color.a < _Cutoff) discard;
+    color.a = 1.0;   // what is not cut away is solid
 #endif
 
     Surface s;

@@ -17,7 +17,8 @@ internal sealed class PackFiles : IAssetSource
             {
                 var file = Path.GetRelativePath(folder, path).Replace('\\', '/');
                 if (!file.Contains('/')) _misplaced.Add($"{file}: It belongs to no bundle. Move it into a folder below content/packs.");
-                else if (!_files.TryAdd(file, (file[..file.IndexOf('/')], path))) _misplaced.Add($"{file}: The tool makes a file of this name. Choose another.");
+                else if (!_files.TryAdd(file, (file[..file.IndexOf('/')], path)))
+                    _misplaced.Add($"{file}: The tool makes a file of this name. Choose another.");
             }
     }
 

@@ -26,7 +26,8 @@ internal sealed class Packing(Places places)
         var entries = from file in files.Assets
                       select new Entry(file.Address, file.Kind.Name, file.Name, file.Labels, needs[file.Pack]);
         Replace(places.Catalog, JsonSerializer.SerializeToUtf8Bytes(new { format = 1, bundles, entries }, Readable));
-        foreach (var old in Directory.GetFiles(folder, "*.bundle").Except(bundles.Select(bundle => Path.Combine(folder, bundle.File)))) File.Delete(old);
+        var current = bundles.Select(bundle => Path.Combine(folder, bundle.File));
+        foreach (var old in Directory.GetFiles(folder, "*.bundle").Except(current)) File.Delete(old);
         return [];
     }
 

@@ -62,7 +62,8 @@ internal static class Forms
 
     /// <summary>A cylinder that stands on the ground, with a soft rim.</summary>
     public static Shape Drum(float radius, float height, float rim, int sides = 32) => Lathe(sides,
-        (0, 0), (radius - rim, 0), (radius, rim), (radius, height - rim), (radius - rim * 0.3f, height - rim * 0.3f), (radius - rim, height), (0, height));
+        (0, 0), (radius - rim, 0), (radius, rim),
+        (radius, height - rim), (radius - rim * 0.3f, height - rim * 0.3f), (radius - rim, height), (0, height));
 
     public static Shape Disc(float radius, int sides = 32) => Lathe(sides, (radius, 0), (0, 0));
 
@@ -136,7 +137,8 @@ internal static class Forms
             var squarish = way / MathF.Cbrt(MathF.Pow(MathF.Abs(way.X), 3) + MathF.Pow(MathF.Abs(way.Z), 3));
             return ring == 3 ? default : squarish * new Vector3(width / 2 + borders[ring], 0, depth / 2 + borders[ring]);
         });
-        Vertex[] vertices = [.. patch.Vertices.Select((vertex, i) => vertex with { Color = Palette.Shadow.WithAlpha(darkness * shares[i / 17]) })];
+        Vertex[] vertices =
+            [.. patch.Vertices.Select((vertex, i) => vertex with { Color = Palette.Shadow.WithAlpha(darkness * shares[i / 17]) })];
         return (patch with { Vertices = vertices }).At(0, aboveRugs, 0);
     }
 

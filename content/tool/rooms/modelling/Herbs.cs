@@ -25,27 +25,34 @@ internal static class Herbs
     }).Tinted(vertex => color.Toned(0.8f + 0.4f * vertex.Place.Y / height));
 
     /// <summary>A clump with open blossoms, as daisies have them.</summary>
-    public static Shape Flowers(Random random, float height, Color petals) => Shape.Join(Tuft(random, height, 9, Leaf), Shape.Many(6, _ =>
-        Lathe(6, (0.05f, 0.015f), (0, 0)).Tinted(vertex => vertex.Place.Y > 0 ? petals : Color.Lerp(petals, Honey, 0.7f))
-            .Turned(random.Between(15, 55), 0, 0).At(0, height * random.Between(0.6f, 1), random.Between(0.04f, 0.22f)).Turned(random.Between(0, 360))));
+    public static Shape Flowers(Random random, float height, Color petals)
+    {
+        var blossom = Lathe(6, (0.05f, 0.015f), (0, 0)).Tinted(vertex => vertex.Place.Y > 0 ? petals : Color.Lerp(petals, Honey, 0.7f));
+        var blossoms = Shape.Many(6, _ => blossom.Turned(random.Between(15, 55), 0, 0)
+            .At(0, height * random.Between(0.6f, 1), random.Between(0.04f, 0.22f)).Turned(random.Between(0, 360)));
+        return Shape.Join(Tuft(random, height, 9, Leaf), blossoms);
+    }
 
     /// <summary>A clump with upright ears, as lavender and reeds have them.</summary>
-    public static Shape Spikes(Random random, float height, Color ears) => Shape.Join(Tuft(random, height * 0.8f, 9, Leaf), Shape.Many(7, _ =>
+    public static Shape Spikes(Random random, float height, Color ears) => Shape.Join(Tuft(random, height * 0.8f, 9, Leaf), Shape.Many(8, _ =>
     {
         var top = height * random.Between(0.7f, 1);
         var stalk = Triangle(new(-0.008f, 0, 0), new(0.008f, 0, 0), new(0, top, 0)).Tinted(Leaf);
-        var ear = Lathe(3, (0, top - 0.2f), (0.028f, top - 0.15f), (0, top)).Tinted(ears.Toned(random.Between(0.9f, 1.15f)));
-        return Shape.Join(stalk, ear).Turned(random.Between(3, 24), random.Between(0, 360), 0);
+        // Flat and crossed: a round ear would be simplified away a few metres off.
+        var ear = Triangle(new(0, top - 0.22f, 0), new(0.036f, top - 0.14f, 0), new(0, top, 0)).Around(3);
+        return Shape.Join(stalk, ear.Tinted(ears.Toned(random.Between(0.85f, 1.1f)))).Turned(random.Between(3, 24), random.Between(0, 360), 0);
     }));
 
     /// <summary>A clump for a flower bed. Neighbours are mostly of one kind, as a gardener plants them.</summary>
-    public static Shape Border(Random random, Vector3 place) => (int)(Noise.Dice((int)MathF.Floor(place.X / 1.5f), (int)MathF.Floor(place.Z / 1.5f)) * 5) switch
+    public static Shape Border(Random random, Vector3 place) => KindAt(place / 1.5f) switch
     {
         0 => Flowers(random, 0.45f, Chalk),
         1 => Flowers(random, 0.5f, Color.Parse("#F7C948")),
         2 => Flowers(random, 0.55f, Color.Parse("#EE8296")),
         _ => Spikes(random, 0.65f, Color.Parse("#9A84D6")),
     };
+
+    private static int KindAt(Vector3 patch) => (int)(Noise.Dice((int)MathF.Floor(patch.X), (int)MathF.Floor(patch.Z)) * 5);
 
     /// <summary>Lit as the ground around it is, so that thin blades do not flicker between light and dark.</summary>
     private static Shape Triangle(params Vector3[] corners) =>

@@ -71,14 +71,16 @@ internal static class Textures
         {
             var (angle, reach) = (i * 2.4f, 0.4f * MathF.Sqrt(1 - i / 64f));
             var (sin, cos) = MathF.SinCos(angle + random.Between(-0.7f, 0.7f));
-            return (Middle: new Vector2(0.5f + reach * MathF.Cos(angle), 0.5f + reach * MathF.Sin(angle)), Way: new Vector2(cos, sin), Tone: random.Between(0.8f, 1));
+            var middle = new Vector2(0.5f + reach * MathF.Cos(angle), 0.5f + reach * MathF.Sin(angle));
+            return (Middle: middle, Way: new Vector2(cos, sin), Tone: random.Between(0.8f, 1));
         }).ToArray();
         return Paint(256, 256, place =>
         {
             var color = Palette.Grey(0.88f).WithAlpha(0);
             foreach (var (middle, way, tone) in leaves)
             {
-                var (along, across) = (Vector2.Dot(place - middle, way) / 0.075f, Vector2.Dot(place - middle, new Vector2(-way.Y, way.X)) / 0.038f);
+                var along = Vector2.Dot(place - middle, way) / 0.075f;
+                var across = Vector2.Dot(place - middle, new Vector2(-way.Y, way.X)) / 0.038f;
                 if (MathF.Abs(across) < 1 - along * along) color = Palette.Grey(tone * (across > 0 ? 1 : 0.94f));
             }
             return color;

@@ -14,7 +14,8 @@ internal static class Trees
         var (tree, random) = (new Piece(name), new Random(seed));
         var fork = new Vector3(0.1f, height * 0.3f, 0.05f);
         var girth = height * 0.034f;
-        tree.Add(Wood, Bark, Tube(5, 9, along => fork * new Vector3(along * along, along * 1.15f - 0.1f, along), along => girth * (0.85f + MathF.Pow(1 - along, 4))));
+        tree.Add(Wood, Bark, Tube(5, 9, along => fork * new Vector3(along * along, along * 1.15f - 0.1f, along),
+            along => girth * (0.85f + MathF.Pow(1 - along, 4))));
         for (var i = 0; i < 8; i++)
         {
             var lobe = i < 6
@@ -49,7 +50,8 @@ internal static class Trees
             var lobe = OnCircle(i * 120, 0.38f, 0.38f + i * 0.12f);
             AddLobe(bush, random, lobe, 0.55f, 26, green, Color.Lerp(green, YoungLeaf, 0.6f), isDense: true);
             if (blossoms is { } color)
-                bush.Add(Matt, Shape.Many(22, _ => Ball(0.06f, 6).At(lobe + random.Direction() * 0.6f).Tinted(color.Toned(random.Between(0.95f, 1.2f)))));
+                bush.Add(Matt, Shape.Many(22, _ =>
+                    Ball(0.06f, 6).At(lobe + random.Direction() * 0.6f).Tinted(color.Toned(random.Between(0.95f, 1.2f)))));
         }
         return bush;
     }
@@ -59,9 +61,12 @@ internal static class Trees
     {
         var color = Color.Lerp(DarkLeaf, YoungLeaf, random.Between(0.1f, 0.7f));
         var crown = random.Next(3) == 0
-            ? Shape.Many(3, i => Lathe(7, (0.27f - i * 0.06f, 0.1f + i * 0.24f), (0, 0.66f + i * 0.24f))).Tinted(DarkLeaf.Toned(random.Between(0.95f, 1.25f)))
-            : Shape.Many(3, i => Ball(0.3f - i * 0.02f, 8).At(OnCircle(random.Between(0, 360), 0.17f - i * 0.06f, 0.36f + i * 0.14f))).Tinted(color);
-        return Shape.Join(crown.Tinted(vertex => Grey(0.72f + 0.32f * vertex.Place.Y)), Rod(new(0, -0.1f, 0), new(0, 0.3f, 0), 0.03f, sides: 4).Tinted(Bark));
+            ? Shape.Many(3, i => Lathe(7, (0.27f - i * 0.06f, 0.1f + i * 0.24f), (0, 0.66f + i * 0.24f)))
+                .Tinted(DarkLeaf.Toned(random.Between(0.95f, 1.25f)))
+            : Shape.Many(3, i => Ball(0.3f - i * 0.02f, 8)
+                .At(OnCircle(random.Between(0, 360), 0.17f - i * 0.06f, 0.36f + i * 0.14f))).Tinted(color);
+        return Shape.Join(crown.Tinted(vertex => Grey(0.72f + 0.32f * vertex.Place.Y)),
+            Rod(new(0, -0.1f, 0), new(0, 0.3f, 0), 0.03f, sides: 4).Tinted(Bark));
     }
 
     private static Shape Branch(Vector3 from, Vector3 to, float radius) =>
@@ -78,8 +83,10 @@ internal static class Trees
             var facing = Rotation.Looking(outwards + random.Direction() * 0.75f) * Rotation.FromAngles(0, 0, random.Between(0, 360));
             var color = Color.Lerp(dark, light, 0.4f + 0.35f * height + random.Between(-0.2f, 0.2f));
             var twig = isDense ? Sheet(1, 1) : Sheet(1, 1).Around(2);
-            return twig.Scaled(radius * (isDense ? 1.05f : 1.3f)).Turned(facing).At(outwards * radius * random.Between(isDense ? 0.75f : 0.4f, 0.92f))
-                .With(vertex => vertex with { Normal = Vector3.Normalize(vertex.Place + Vector3.UnitY * radius * 0.5f), Color = color }).At(middle);
+            return twig.Scaled(radius * (isDense ? 1.05f : 1.3f)).Turned(facing)
+                .At(outwards * radius * random.Between(isDense ? 0.75f : 0.4f, 0.92f))
+                .With(vertex => vertex with { Normal = Vector3.Normalize(vertex.Place + Vector3.UnitY * radius * 0.5f), Color = color })
+                .At(middle);
         }));
     }
 }

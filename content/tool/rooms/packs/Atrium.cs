@@ -10,14 +10,10 @@ namespace Kovra.ContentTool.Rooms;
 internal sealed class Atrium() : ModelMaker("atrium")
 {
     private const float Side = 10, End = 7.5f, Height = 4.6f, Thick = 0.4f, Bay = 2.5f;
-    private const float GlassFrom = -2.5f, GlassTop = 4, LakeLevel = -1.5f;
+    private const float GlassFrom = -2.5f, GlassTop = 4;
 
-    protected override IEnumerable<Piece> Pieces()
-    {
-        var land = new Land(HeightAt);
-        return [Hall(), Roof(), Windows(), Pictures(), Counter(), Planter(), Rugs(), Halo(), Meadow(land), Lake(),
-            .. land.Woods(27, place => place.Y > LakeLevel + 0.4f && (place.X > 0 || place.Z > 0))];
-    }
+    protected override IEnumerable<Piece> Pieces() =>
+        [Hall(), Roof(), Windows(), Pictures(), Counter(), Planter(), Rugs(), Halo(), Terrace(), .. Lakeside.Pieces()];
 
     private static Piece Hall() => new("Hall")
     {
@@ -62,7 +58,7 @@ internal sealed class Atrium() : ModelMaker("atrium")
             { Matt, Chalk, Block(new(left, Height, -End - eaves), new(right, top, back)) },
             { Matt, Chalk, Block(new(left, Height, front), new(right, top, End + eaves)) },
             { Wood, Oak, Shape.Many(5, i => Box(Side * 2, 0.36f, 0.18f).At(0, Height - 0.178f, (i - 2) * Bay)) },
-            { Wood, Oak, Shape.Many(7, i => Box(0.1f, 0.2f, front - back).At(left + i * Bay / 2, Height + 0.1f, (front + back) / 2)) },
+            { Wood, Oak, Shape.Many(5, i => Box(0.1f, 0.2f, front - back).At(left + (i + 1) * Bay / 2, Height + 0.1f, (front + back) / 2)) },
         };
     }
 
@@ -85,8 +81,10 @@ internal sealed class Atrium() : ModelMaker("atrium")
     };
 
     private static Shape Curtain() => Skin(42, 1, (column, row) =>
-            new Vector3(1.1f - column * 1.1f / 42, 0.04f + row * (Height - 0.04f), MathF.Sin(column * MathF.Tau / 7 + row * MathF.Sin(column * 0.3f)) * (0.07f - row * 0.02f)))
-        .Tinted(vertex => Grey(0.97f - vertex.Place.Z));
+    {
+        var fold = MathF.Sin(column * MathF.Tau / 7 + row * MathF.Sin(column * 0.3f)) * (0.07f - row * 0.02f);
+        return new Vector3(1.1f - column * 1.1f / 42, row == 0 ? 0.04f : Height, fold);
+    }).Tinted(vertex => Grey(0.97f - vertex.Place.Z));
 
     private static Piece Pictures() => new("Pictures")
     {
@@ -105,7 +103,8 @@ internal sealed class Atrium() : ModelMaker("atrium")
         { Matt, sun, Disc(0.2f).Turned(90, 0, 0).At(Noise.Dice(seed) * 0.5f - 0.25f, 0.38f, 0.056f) },
         {
             Matt, Shape.Many(hills.Length, i => Skin(20, 1, (column, row) => new Vector3(column * 0.055f - 0.55f,
-                row == 0 ? -0.75f : 0.1f - i * 0.28f + 0.12f * MathF.Sin(column * 0.22f + seed * 2 + i * 2.4f), 0.058f + i * 0.002f)).Tinted(hills[i]))
+                row == 0 ? -0.75f : 0.1f - i * 0.28f + 0.12f * MathF.Sin(column * 0.22f + seed * 2 + i * 2.4f), 0.058f + i * 0.002f))
+                    .Tinted(hills[i]))
         },
     };
 
@@ -120,8 +119,12 @@ internal sealed class Atrium() : ModelMaker("atrium")
             { Matt, Pine.Toned(1.2f), Shape.Many(6, i => Box(0.735f, 0.76f, 0.04f, 0.01f).At((i - 2.5f) * 0.75f, 0.49f, 0.3f)) },
             { Glaze, Chalk, Box(4.6f, 0.05f, 0.74f, 0.015f).At(0, 0.905f, 0) },
             { Wood, Oak, Box(3.6f, 0.05f, 0.26f).At(0, 1.7f, -0.2f) },
-            { Glaze, Shape.Many(7, i => Props.Vase.Scaled(0.6f + Noise.Dice(i) * 0.6f).At(i * 0.5f - 1.5f, 1.725f, -0.2f).Tinted(i % 3 == 1 ? Teal : Chalk)) },
-            { Glaze, Iron, Shape.Join(Box(0.6f, 0.42f, 0.24f, 0.03f).At(0, 0.21f, -0.1f), Box(0.6f, 0.04f, 0.42f, 0.015f).At(0, 0.02f, 0)).At(1.3f, 0.93f, -0.05f) },
+            {
+                Glaze, Shape.Many(7, i => Props.Vase.Scaled(0.6f + Noise.Dice(i) * 0.6f).At(i * 0.5f - 1.5f, 1.725f, -0.2f)
+                    .Tinted(i % 3 == 1 ? Teal : Chalk))
+            },
+            { Glaze, Iron, Box(0.6f, 0.42f, 0.24f, 0.03f).At(1.3f, 1.14f, -0.15f) },
+            { Glaze, Iron, Box(0.6f, 0.04f, 0.42f, 0.015f).At(1.3f, 0.95f, -0.05f) },
             { Glaze, Linen, Box(0.62f, 0.16f, 0.44f, 0.035f).At(1.3f, 1.3f, -0.05f) },
             { Matt, Honey, Shape.Join(lamp, lamp.Pair(1.4f)) },
             { Glow, Lamplight, Shape.Many(3, i => Lathe(16, (0, -0.07f), (0.12f, -0.05f), (0.19f, 0.005f)).At((i - 1) * 1.4f, 2.5f, 0.2f)) },
@@ -136,11 +139,15 @@ internal sealed class Atrium() : ModelMaker("atrium")
         return new Piece("Planter")
         {
             { Plaster, Chalk, Lathe(40, (1.1f, 0), (1.18f, 0.4f)) },
-            { Wood, Walnut, Lathe(40, (1.1f, 0.39f), (1.26f, 0.39f), (1.28f, 0.42f), (1.26f, 0.45f), (0.82f, 0.45f), (0.8f, 0.39f)).MappedFromAbove() },
+            {
+                Wood, Walnut, Lathe(40, (1.1f, 0.39f), (1.26f, 0.39f), (1.28f, 0.42f), (1.26f, 0.45f), (0.82f, 0.45f), (0.8f, 0.39f))
+                    .MappedFromAbove()
+            },
             { Matt, Soil, Disc(0.85f).At(0, 0.4f, 0) },
             {
-                Blades, Shape.Many(90, i => Herbs.Blade(random.Between(0.35f, 0.6f), 0.11f, 0.5f, 4).Turned(random.Between(-80, -45), random.Between(0, 360), 0)
-                    .At(OnCircle(i / 9 * 36, 0.45f, 0.4f)).Tinted(Color.Lerp(DarkLeaf, YoungLeaf, random.Between(0.1f, 0.7f))))
+                Blades, Shape.Many(90, i => Herbs.Blade(random.Between(0.35f, 0.6f), 0.11f, 0.5f, 4)
+                    .Turned(random.Between(-80, -45), random.Between(0, 360), 0).At(OnCircle(i / 9 * 36, 0.45f, 0.4f))
+                    .Tinted(Color.Lerp(DarkLeaf, YoungLeaf, random.Between(0.1f, 0.7f))))
             },
             { Veil, Shade(2.3f, 2.3f, 0.4f) },
         };
@@ -170,36 +177,9 @@ internal sealed class Atrium() : ModelMaker("atrium")
         { Matt, Stone, Rod(new(0, 3.6f, 1.2f), new(0, Height, 0.1f), 0.008f, sides: 4).Around(3) },
     };
 
-    private static float HeightAt(Vector3 place)
+    private static Piece Terrace() => new("Terrace")
     {
-        var away = place.Length();
-        var hills = (Noise.Clouds(place.X / 16, place.Z / 16, 2) * 5 - 1.6f) * Land.Rise(17, 42, away);
-        var fromLake = ((place - new Vector3(9, 0, 44)) / new Vector3(27, 1, 25)).Length() + 0.2f * Noise.Bumps(place.X / 7, place.Z / 7);
-        return Scalars.Lerp(LakeLevel - 0.8f, hills - 0.12f, Land.Rise(0.75f, 1.32f, fromLake));
-    }
-
-    private static Piece Meadow(Land land)
-    {
-        var random = new Random(3);
-        var ground = land.Ground(96, 26, (angle, ring) => OnCircle(angle, Land.Reach - ring * 2.08f));
-        // The bed in front has a gap, for the sake of the view.
-        var border = Shape.Join(Bed(-3, 10.3f, 3, 1), Bed(7.5f, 10.3f, 6, 1), Bed(12.7f, -8, 1, 18));
-        return new Piece("Meadow")
-        {
-            { Grass, ground.Tinted(vertex => Color.Lerp(Sand, Land.GrassAt(vertex.Place), Scalars.Fraction(LakeLevel, LakeLevel + 0.4f, vertex.Place.Y))) },
-            { Paving, Sand, Shape.Join(Flat(-Side, End, Side + 2.4f, End + 2.5f, -0.03f), Flat(Side, -End - 1, Side + 2.4f, End, -0.03f)) },
-            { Blades, border },
-        };
-
-        Shape Bed(float left, float back, float width, float depth) => Shape.Many((int)(width * depth * 5), _ =>
-        {
-            var place = land.On(new Vector3(left + random.Between(0, width), 0, back + random.Between(0, depth)));
-            return Herbs.Border(random, place).Scaled(1.2f).At(place);
-        });
-    }
-
-    private static Piece Lake() => new("Lake")
-    {
-        { Glaze, Color.Parse("#3D7F96"), Skin(24, 1, (side, row) => OnCircle(side * 5 - 50, row == 0 ? Land.Reach + 3 : 16, LakeLevel)) },
+        { Paving, Sand, Flat(-Side, End, Side + 2.4f, End + 2.5f, -0.03f) },
+        { Paving, Sand, Flat(Side, -End - 1, Side + 2.4f, End, -0.03f) },
     };
 }

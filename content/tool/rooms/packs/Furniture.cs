@@ -37,7 +37,8 @@ internal sealed class Furniture() : ModelMaker("furniture")
     {
         const float seat = 0.76f;
         var width = places * seat;
-        var cushions = Shape.Join(Box(seat - 0.01f, 0.18f, 0.72f, 0.07f).At(0, 0.38f, 0.1f), Box(seat - 0.02f, 0.46f, 0.22f, 0.1f).Turned(-12, 0, 0).At(0, 0.66f, -0.24f));
+        var cushions = Shape.Join(Box(seat - 0.01f, 0.18f, 0.72f, 0.07f).At(0, 0.38f, 0.1f),
+            Box(seat - 0.02f, 0.46f, 0.22f, 0.1f).Turned(-12, 0, 0).At(0, 0.66f, -0.24f));
         var couch = new Piece(name)
         {
             { Cloth, cover.Toned(0.9f), Box(width + 0.2f, 0.18f, 0.88f, 0.05f).At(0, 0.22f, 0) },
@@ -125,7 +126,10 @@ internal sealed class Furniture() : ModelMaker("furniture")
     private static Piece FloorLamp() => new("Floor lamp")
     {
         { Wood, Walnut, Rod(new(0, 0, 0.3f), new(0, 1.4f, 0.02f), 0.014f, 0.02f).Around(3) },
-        { Glow, Lathe(24, (0, 1.38f), (0.28f, 1.36f), (0.28f, 1.36f), (0.21f, 1.72f), (0, 1.72f)).Tinted(vertex => Color.Lerp(Lamplight, Honey, (vertex.Place.Y - 1.36f) * 1.3f)) },
+        {
+            Glow, Lathe(24, (0, 1.38f), (0.28f, 1.36f), (0.28f, 1.36f), (0.21f, 1.72f), (0, 1.72f))
+                .Tinted(vertex => Color.Lerp(Lamplight, Honey, (vertex.Place.Y - 1.36f) * 1.3f))
+        },
         { Veil, Shade(0.5f, 0.5f, 0.2f) },
     };
 

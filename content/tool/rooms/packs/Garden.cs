@@ -33,7 +33,10 @@ internal sealed class Garden() : ModelMaker("garden")
     private readonly Land _land = new(HeightAt);
 
     protected override IEnumerable<Piece> Pieces() =>
-        [Ground(), Paths(), Tufts(), Pond(), Shore(), Wall(), Fence(), .. Beds.Select(Bed), Stage.Make(), Lantern(), Parasol(), .. _land.Woods(30, _ => true)];
+    [
+        Ground(), Paths(), Tufts(), Pond(), Shore(), Wall(), Fence(), Stage.Make(), Lantern(), Parasol(),
+        .. Beds.Select(Bed), .. _land.Woods(33, _ => true),
+    ];
 
     private static float ShoreAt(float degrees) =>
         4.1f + 0.55f * MathF.Sin(degrees * 2 * Rotation.ToRadians + 0.6f) + 0.25f * MathF.Sin(degrees * 3 * Rotation.ToRadians);
@@ -47,7 +50,8 @@ internal sealed class Garden() : ModelMaker("garden")
 
     /// <summary>The pond is knee deep with gentle banks: whoever walks in can walk out.</summary>
     private static float HeightAt(Vector3 place) =>
-        -0.42f * Land.Rise(0.6f, -0.9f, FromShore(place)) + Noise.Clouds(place.X / 15, place.Z / 15, 2) * 6 * Land.Rise(WallRadius + 3, 52, place.Length());
+        -0.42f * Land.Rise(0.6f, -0.9f, FromShore(place))
+        + Noise.Clouds(place.X / 15, place.Z / 15, 2) * 6 * Land.Rise(WallRadius + 3, 52, place.Length());
 
     private Piece Ground()
     {
@@ -58,7 +62,9 @@ internal sealed class Garden() : ModelMaker("garden")
             if (ring < farRings) return Vector3.Lerp(OnCircle(angle, Land.Reach), ByShore(angle, 4.5f), ring / (farRings - 1f));
             return ring - farRings < nearShore.Length ? ByShore(angle, nearShore[ring - farRings]) : PondMiddle;
         });
-        return new Piece("Ground") { { Grass, ground.Tinted(vertex => Color.Lerp(Sand.Toned(0.8f), Land.GrassAt(vertex.Place), Land.Rise(0, 0.6f, FromShore(vertex.Place)))) } };
+        return new Piece("Ground") { { Grass, ground.Tinted(vertex => ColorAt(vertex.Place)) } };
+
+        static Color ColorAt(Vector3 place) => Color.Lerp(Sand.Toned(0.8f), Land.GrassAt(place), Land.Rise(0, 0.6f, FromShore(place)));
     }
 
     private static Vector3 ByShore(float degrees, float metresInland) => PondMiddle + OnCircle(degrees, ShoreAt(degrees) + metresInland);
@@ -85,15 +91,18 @@ internal sealed class Garden() : ModelMaker("garden")
         var paved = Ways.SelectMany(way => Enumerable.Range(0, 60).Select(step => (Middle: Along(way, step / 59f), Radius: PathWidth / 2)))
             .Concat(Squares).ToArray();
         var places = Enumerable.Range(0, 9000).Select(_ => OnCircle(random.Between(0, 360), WallRadius * MathF.Sqrt(random.NextSingle())))
-            .Where(place => place.Length() > WallRadius - 0.25f || paved.Min(spot => Vector3.Distance(place, spot.Middle) - spot.Radius) is > 0 and < 0.3f);
-        var tufts = places.Where(place => FromShore(place) > 0.6f).Select(place => Herbs.Tuft(random, random.Between(0.1f, 0.22f), 6, Lawn.Toned(0.9f)).At(place));
+            .Where(place => place.Length() > WallRadius - 0.25f
+                || paved.Min(spot => Vector3.Distance(place, spot.Middle) - spot.Radius) is > 0 and < 0.3f);
+        var tufts = places.Where(place => FromShore(place) > 0.6f)
+            .Select(place => Herbs.Tuft(random, random.Between(0.1f, 0.22f), 6, Lawn.Toned(0.9f)).At(place));
         return new Piece("Tufts") { { Blades, Shape.Join(tufts) } };
     }
 
     private static Piece Pond()
     {
         var water = Skin(48, 2, (side, ring) => ring == 2 ? PondMiddle : ByShore(side * 7.5f, 0.3f - ring * 1.6f)).At(0, WaterLevel, 0);
-        return new Piece("Pond") { { Glaze, water.Tinted(vertex => Color.Lerp(Color.Parse("#2F7480"), Color.Parse("#6C9C84"), Land.Rise(-1.3f, 0.3f, FromShore(vertex.Place)))) } };
+        var (deep, shallow) = (Color.Parse("#2F7480"), Color.Parse("#6C9C84"));
+        return new Piece("Pond") { { Glaze, water.Tinted(vertex => Color.Lerp(deep, shallow, Land.Rise(-1.3f, 0.3f, FromShore(vertex.Place)))) } };
     }
 
     private Piece Shore()
@@ -102,14 +111,16 @@ internal sealed class Garden() : ModelMaker("garden")
         for (var angle = 0f; angle < 360; angle += random.Between(4, 9))
         {
             var place = _land.On(ByShore(angle, random.Between(0, 0.35f)));
-            if (angle is > 10 and < 60 or > 110 and < 135 or > 290 and < 315) shore.Add(Blades, Herbs.Spikes(random, random.Between(1, 1.4f), Walnut).At(place));
+            var hasReeds = angle is > 10 and < 60 or > 110 and < 135 or > 290 and < 315;
+            if (hasReeds) shore.Add(Blades, Herbs.Spikes(random, random.Between(1, 1.4f), Walnut).At(place));
             else shore.Add(Matt, Pebble(random, random.Between(0.14f, 0.36f)).At(place));
             shore.Add(Blades, Herbs.Tuft(random, 0.4f, 10, Lawn).At(_land.On(ByShore(angle + 2, random.Between(0.4f, 0.7f)))));
         }
         for (var i = 0; i < 30; i++)
         {
             var place = ByShore(i % 3 * 105 + random.Between(0, 45), random.Between(-2, -0.7f)) with { Y = WaterLevel + 0.01f + i * 0.0004f };
-            var pad = Skin(10, 1, (side, row) => OnCircle(side * 33, row == 0 ? 1 : 0)).Scaled(random.Between(0.14f, 0.26f)).Turned(random.Between(0, 360));
+            var pad = Skin(10, 1, (side, row) => OnCircle(side * 33, row == 0 ? 1 : 0))
+                .Scaled(random.Between(0.14f, 0.26f)).Turned(random.Between(0, 360));
             shore.Add(Matt, Color.Lerp(Leaf, YoungLeaf, random.NextSingle()), pad.At(place));
             if (i % 4 == 0) shore.Add(Blades, Rose.Toned(1.2f), Herbs.Blade(0.14f, 0.07f, -0.4f, 3).Turned(-25, 0, 0).Around(7).At(place));
         }
@@ -127,10 +138,14 @@ internal sealed class Garden() : ModelMaker("garden")
     private static Piece Wall() => new("Wall")
     {
         {
-            Paving, Stone.Toned(1.1f), Lathe(64, (WallRadius + 0.5f, 0.95f), (WallRadius, 0.95f), (WallRadius, 0.95f), (WallRadius - 0.05f, -0.05f))
+            Paving, Stone.Toned(1.1f),
+                Lathe(64, (WallRadius + 0.5f, 0.95f), (WallRadius, 0.95f), (WallRadius, 0.95f), (WallRadius - 0.05f, -0.05f))
                 .With(vertex => vertex with { OnPicture = vertex.OnPicture * new Vector2(2.6f, 1.4f) })
         },
-        { Matt, Sand, Lathe(64, (WallRadius + 0.55f, 1.03f), (WallRadius - 0.05f, 1.03f), (WallRadius - 0.08f, 1), (WallRadius - 0.08f, 0.93f), (WallRadius, 0.93f)) },
+        {
+            Matt, Sand, Lathe(64, (WallRadius + 0.55f, 1.03f), (WallRadius - 0.05f, 1.03f),
+                (WallRadius - 0.08f, 1), (WallRadius - 0.08f, 0.93f), (WallRadius, 0.93f))
+        },
     };
 
     /// <summary>Never shown: the wall as it is for those who try to jump over it.</summary>

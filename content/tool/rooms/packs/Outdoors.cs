@@ -32,9 +32,10 @@ internal sealed class Outdoors() : ModelMaker("outdoors")
     {
         const int steps = 300;
         const float foot = -4;
-        return Skin(steps, 1, (step, row) => OnCircle(-360f * step / steps, radius,
-                row == 0 ? foot : Scalars.Lerp(least, most, Scalars.Fraction(0.2f, 0.85f, Noise.Clouds((float)step / steps * peaks, peaks, 4, peaks)))))
+        return Skin(steps, 1, (step, row) => OnCircle(-360f * step / steps, radius, row == 0 ? foot : Crest((float)step / steps)))
             .Tinted(vertex => Color.Lerp(color, Haze, 0.6f * Scalars.Fraction(most, foot, vertex.Place.Y)));
+
+        float Crest(float around) => Scalars.Lerp(least, most, Scalars.Fraction(0.2f, 0.85f, Noise.Clouds(around * peaks, peaks, 4, peaks)));
     }
 
     private static Color SkyAt(Vector2 place)

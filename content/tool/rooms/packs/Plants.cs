@@ -28,7 +28,8 @@ internal sealed class Plants() : ModelMaker("plants")
     private static Shape Palm()
     {
         var random = new Random(1);
-        return Shape.Many(11, i => Frond(0.4f + i * 0.05f, 1.75f - i * 0.09f).Turned(i * 137.5f).Tinted(Color.Lerp(Leaf, YoungLeaf, random.Between(0, 0.4f))));
+        return Shape.Many(11, i => Frond(0.4f + i * 0.05f, 1.75f - i * 0.09f).Turned(i * 137.5f)
+            .Tinted(Color.Lerp(Leaf, YoungLeaf, random.Between(0, 0.4f))));
     }
 
     private static Shape Frond(float reach, float height)

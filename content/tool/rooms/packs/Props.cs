@@ -39,7 +39,8 @@ internal sealed class Props() : ModelMaker("props")
         Color[] colors = [Clay, Chalk, Teal, Chalk, Honey, Chalk];
         var stripe = Skin(4, 12, (side, row) => OnCircle(side * 15, MathF.Sin(MathF.PI * row / 12), -MathF.Cos(MathF.PI * row / 12)))
             .With(vertex => vertex with { Normal = vertex.Place });
-        return new Piece("Ball") { { Glaze, Shape.Many(6, i => stripe.Turned(i * 60).Tinted(colors[i])).Turned(25, 0, 20).Scaled(radius).At(0, radius, 0) } };
+        var ball = Shape.Many(6, i => stripe.Turned(i * 60).Tinted(colors[i]));
+        return new Piece("Ball") { { Glaze, ball.Turned(25, 0, 20).Scaled(radius).At(0, radius, 0) } };
     }
 
     private static Piece Bouquet()
