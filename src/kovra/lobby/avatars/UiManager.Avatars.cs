@@ -100,7 +100,8 @@ public sealed partial class UiManager
             return;
         }
         Log.Info($"[UiManager] Loaded {entries.Count} avatar(s) from server.");
-        if (avatarButtonTemplate != null && avatarButtonContainer != null) SpawnAvatarButtons(entries, avatarButtonTemplate, avatarButtonContainer);
+        if (avatarButtonTemplate != null && avatarButtonContainer != null)
+            SpawnAvatarButtons(entries, avatarButtonTemplate, avatarButtonContainer);
         else if (avatarButtons.Length > 0) FillFixedAvatarButtons(entries);
         else Log.Error("[UiManager] Assign avatarButtonTemplate with avatarButtonContainer, or avatarButtons.");
     }

@@ -151,7 +151,8 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
         statusText?.ShowStatus(Texts.Of("Creating meeting..."));
         var creation = api.CreateMeetingAsync(meetingName, description, time, useSpace, spaceId, assetBundleId, serverId, userIds: null);
         while (!creation.IsCompleted) yield return Wait.Frame;
-        if (creation.IsCompletedSuccessfully) FinishCreateRequest(creation.Result.Success, creation.Result.Message, creation.Result.Meeting);
+        if (creation.IsCompletedSuccessfully)
+            FinishCreateRequest(creation.Result.Success, creation.Result.Message, creation.Result.Meeting);
         else FinishCreateRequest(false, creation.Exception?.GetBaseException().Message, null);
     }
 

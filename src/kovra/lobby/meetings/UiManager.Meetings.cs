@@ -66,8 +66,9 @@ public sealed partial class UiManager
         Log.Info($"Joining meeting: {meeting.name}");
         if (meeting.GetResolvedSceneAddress() is not { Length: > 0 } address)
         {
-            Log.Error($"Meeting '{meeting.name}' has no addressable scene address. asset_bundle_data.path={meeting.asset_bundle_data?.path}, "
-                + $"assetBundleRoomId.path={meeting.assetBundleRoomId?.path}, space_data.path={meeting.space_data?.assetBundleRoomId?.path}");
+            Log.Error($"Meeting '{meeting.name}' has no addressable scene address. "
+                + $"asset_bundle_data.path={meeting.asset_bundle_data?.path}, assetBundleRoomId.path={meeting.assetBundleRoomId?.path}, "
+                + $"space_data.path={meeting.space_data?.assetBundleRoomId?.path}");
             Notice.Show("This meeting has no room configured.");
             return;
         }
@@ -90,6 +91,7 @@ public sealed partial class UiManager
     private async void ShowLoadingPicture(AssetBundleRoom room)
     {
         if (AssetBundleThumbnailLoader.GetImageUrl(room) is not { } url) return;
-        if (await SpriteCache.Instance.GetOrDownloadSprite(url, ThumbnailKeys.Of(room)) is { } picture) contentLoading.OrNone()?.Picture = picture;
+        if (await SpriteCache.Instance.GetOrDownloadSprite(url, ThumbnailKeys.Of(room)) is { } picture)
+            contentLoading.OrNone()?.Picture = picture;
     }
 }

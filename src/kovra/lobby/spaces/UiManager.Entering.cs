@@ -65,8 +65,8 @@ public sealed partial class UiManager
         loader.EnsureInitialized(Load, message => Fail("Room loader initialisation failed", message));
         return entered.Task;
 
-        void Load() =>
-            loader.DownloadAndLoadScene(address, SceneLoadMode.ReplaceAll, true, () => entered.TrySetResult(true), message => Fail(loadFailed, message));
+        void Load() => loader.DownloadAndLoadScene(address, SceneLoadMode.ReplaceAll, activateOnLoad: true,
+            () => entered.TrySetResult(true), message => Fail(loadFailed, message));
 
         void Fail(string what, string message)
         {

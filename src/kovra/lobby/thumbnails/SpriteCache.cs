@@ -75,7 +75,8 @@ public sealed partial class SpriteCache : Behaviour
     private IEnumerator<Wait> PreWarmRuntimeSprites()
     {
         foreach (var key in _cacheIndex.Keys.ToArray())
-            if (!_runtimeSprites.ContainsKey(key) && FindEntry(key) is { } entry && LoadSpriteFromData(entry) != null) yield return Wait.Frame;
+            if (!_runtimeSprites.ContainsKey(key) && FindEntry(key) is { } entry && LoadSpriteFromData(entry) != null)
+                yield return Wait.Frame;
     }
 
     private Picture? LoadSpriteFromData(SpriteData entry)

@@ -80,5 +80,6 @@ public sealed class AvatarChoiceTest(LobbyServices services) : SignedInTest(serv
         Assert.Equal(2, ClientSessionManager.SelectedAvatarId);
     }
 
-    private static IEnumerable<int> Marked() => Search.All<AvatarListItem>().Where(row => row.selectionHighlight!.Enabled).Select(row => row.AvatarId);
+    private static IEnumerable<int> Marked() =>
+        Search.All<AvatarListItem>().Where(row => row.selectionHighlight!.Enabled).Select(row => row.AvatarId);
 }

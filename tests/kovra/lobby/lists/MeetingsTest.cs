@@ -91,7 +91,8 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
 
         lobby.Click(Create);
         lobby.Until(() => lobby.Panel == "MeetingCode_Panel");
-        var made = KovraApiManager.Instance.GetMeetingByCodeAsync(lobby.Find<MeetingCodeInput>("MeetingCode_Panel").Code, CancellationToken.None);
+        var code = lobby.Find<MeetingCodeInput>("MeetingCode_Panel").Code;
+        var made = KovraApiManager.Instance.GetMeetingByCodeAsync(code, CancellationToken.None);
         lobby.Until(() => made.IsCompleted);
         Assert.Equal("2026-06-28T14:30:00Z", made.GetAwaiter().GetResult()!.date_time);
 
@@ -119,9 +120,11 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
     {
         var lobby = SignIn();
         var rows = new SceneObject("Meetings", lobby.Screens.Transform);
-        rows.Add<GetMeetingList>(list => (list.contentParent, list.rowTemplate) = (rows.Transform, Resources.Shipped.Load<Template>("MeetingRow")));
+        var template = Resources.Shipped.Load<Template>("MeetingRow");
+        rows.Add<GetMeetingList>(list => (list.contentParent, list.rowTemplate) = (rows.Transform, template));
         lobby.Until(() => rows.Transform.Children.Count > 0);
-        var offered = rows.FindAllInChildren<SelectMeetingButton>().ToLookup(row => row.selectButton!.Interactable, row => row.meetingNameText!.Text);
+        var offered = rows.FindAllInChildren<SelectMeetingButton>()
+            .ToLookup(row => row.selectButton!.Interactable, row => row.meetingNameText!.Text);
         Assert.Equal(["Board meeting"], offered[false]);
         Assert.Contains("Weekly planning", offered[true]);
     }

@@ -53,10 +53,14 @@ public sealed class RoomTemplatesTest(LobbyServices services) : SignedInTest(ser
         var lobby = SignIn();
         var form = lobby.Find<CreateSpaceUI>(Form);
         (form.assetBundleListItemTemplate, form.selectSpaceButtonTemplate) = (null, Resources.Shipped.Load<Template>("TemplateRow"));
+        var grid = form.templateContentParent!.Find<GridLayout>()!;
+        (grid.Columns, grid.CellSize) = (1, new(240, 80));
         lobby.Screens.OpenCreateSpacePanel();
         lobby.Until(() => Search.All<SelectSpaceButton>().Count(row => row.roomImage!.Texture != null) == 3);
         lobby.Click("Template_2");
         lobby.Click("Template_3"); // It is locked.
-        Assert.Equal("Max: 40", Assert.Single(Search.All<SelectSpaceButton>(), row => row.selectedIndicator!.Active).roomMaxPersonText!.Text);
+        var chosen = Assert.Single(Search.All<SelectSpaceButton>(), row => row.selectedIndicator!.Active);
+        Assert.Equal("Max: 40", chosen.roomMaxPersonText!.Text);
+        Pictures.Save(lobby.Find<Canvas>("Canvas").Draw(), "room templates as rows");
     }
 }

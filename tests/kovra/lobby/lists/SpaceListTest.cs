@@ -35,7 +35,8 @@ public sealed class SpaceListTest(LobbyServices services) : SignedInTest(service
     [InlineData("70000", "rooms/atrium", "is no number", "not set up", "")]
     [InlineData("7000", null, "no addressable scene address", "no room yet", "127.0.0.9")]
     [InlineData("7000", "rooms/unknown", "rooms/unknown", "could not be loaded", "127.0.0.9")]
-    public void A_join_that_fails_says_why_and_leaves_the_button_usable(string port, string? path, string error, string told, string storedAddress)
+    public void A_join_that_fails_says_why_and_leaves_the_button_usable(
+        string port, string? path, string error, string told, string storedAddress)
     {
         Services.Answer("getSpace", new { spaces = new[] { LobbyServices.Space(port, path) } });
         var lobby = OpenList();
@@ -107,6 +108,8 @@ public sealed class SpaceListTest(LobbyServices services) : SignedInTest(service
     [Fact] public void A_row_that_enters_by_itself_tells_its_progress_and_its_arrival_though_it_is_gone_by_then()
     {
         var lobby = OpenDirectList();
+        lobby.Until(() => Search.All<SelectRoomButton>().TrueForAll(row => row.RoomIcon!.Texture != null));
+        Pictures.Save(lobby.Find<Canvas>("Canvas").Draw(), "spaces that are entered at once");
         var (progress, arrived) = (new List<float>(), new List<int>());
         SelectRoomButton.OnDownloadProgress.AddListener(progress.Add);
         SelectRoomButton.OnSceneLoaded.AddListener(space => arrived.Add(space.id));
@@ -152,6 +155,15 @@ public sealed class SpaceListTest(LobbyServices services) : SignedInTest(service
         lobby.Until(() => answers == 2);
         lobby.Frames(3);
         Assert.Equal(rows, Search.All<SelectRoomButton>().Count);
+    }
+
+    [Fact] public void A_room_can_be_downloaded_and_loaded_by_its_address_alone()
+    {
+        var lobby = SignIn();
+        lobby.Until(() => lobby.Screens.ActiveLoader!.IsCatalogLoaded);
+        lobby.Screens.DownloadRoomScene("rooms/garden");
+        lobby.Until(() => Search.ByName("Tree") != null);
+        Assert.Equal("", ClientSessionManager.SceneIP);
     }
 
     private TestLobby OpenList()

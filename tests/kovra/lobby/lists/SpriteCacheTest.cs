@@ -106,7 +106,8 @@ public sealed class SpriteCacheTest : IDisposable
     /// <param name="behindAnother">The cache decodes its first picture as it starts, and a decoded one is given to whoever asks.</param>
     private void Store(int hours, bool behindAnother = false)
     {
-        var entry = new SpriteCache.SpriteData(Key, Url, DateTime.UtcNow.AddHours(-hours).Ticks, PictureFile.ToJpeg(new Picture(Stored, Stored)));
+        var file = PictureFile.ToJpeg(new Picture(Stored, Stored));
+        var entry = new SpriteCache.SpriteData(Key, Url, DateTime.UtcNow.AddHours(-hours).Ticks, file);
         var entries = new SpriteCache.CacheCollection(behindAnother ? [entry with { roomId = "first" }, entry] : [entry]);
         _world.World.Data.Saves.Save(SpriteCache.CACHE_KEY, entries);
     }
