@@ -17,6 +17,7 @@ var subjects = new Dictionary<string, Action>
 {
     ["animation"] = WalkersBench.Run,
     ["documents"] = TemplateBench.Run,
+    ["drawing"] = () => DrawingBench.Run([.. args.Skip(1)]),
     ["engine"] = SceneBench.Run,
     ["interface"] = CanvasBench.Run,
     ["netcode"] = () => RoomLoad.Run([.. args.Skip(1)]),

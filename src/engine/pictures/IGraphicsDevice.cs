@@ -3,6 +3,8 @@ namespace Kovra.Engine;
 /// <summary>What the plain data of this folder asks of the graphics device, where there is one.</summary>
 internal interface IGraphicsDevice
 {
+    bool IsSettled { get; }
+
     /// <summary>Draws into the camera's own target, outside the frame's usual order.</summary>
     void Draw(Camera camera);
 

@@ -48,6 +48,8 @@ internal sealed unsafe class GpuMesh : GpuCopy
     /// <summary>What shaders have to take care of when they draw it.</summary>
     public ShaderFlags Flags { get; private set; }
 
+    public bool IsBeingSimplified => _simplifying != null && _simplifying != NothingSimpler;
+
     public static GpuMesh Of(Gpu gpu, Mesh mesh)
     {
         if (mesh.DeviceCopy is not GpuMesh copy || copy.Gpu != gpu)

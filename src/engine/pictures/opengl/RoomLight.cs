@@ -30,6 +30,8 @@ internal sealed unsafe class RoomLight(GL gl) : IDisposable
     /// </summary>
     public Vector3 Eyes => _grid == null ? Vector3.One : _eyes;
 
+    public bool IsMeasuring => _measuring != null;
+
     public void Forget() => (_grid, _measured) = (null, 0);
 
     /// <summary>Takes over what is ready, and looks once a second whether the scene has changed.</summary>

@@ -58,6 +58,8 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
     /// <summary>False after a frame that would have looked like the one before, and was not drawn.</summary>
     public bool HasNewPicture { get; private set; }
 
+    public bool IsSettled => !_roomLight.IsMeasuring && _walk.IsSettled;
+
     /// <summary>The window has lost what it showed: the next frame is drawn in any case.</summary>
     public void ForgetScreen() => _showsOverlaysAlone = false;
 

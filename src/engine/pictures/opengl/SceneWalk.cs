@@ -14,12 +14,15 @@ internal sealed class SceneWalk(Gpu gpu, GpuPrograms programs)
 
     public int Count { get; private set; }
 
+    /// <summary>All that was seen has its coarser shapes.</summary>
+    public bool IsSettled { get; private set; } = true;
+
     public void Go(World world, Camera camera, in Sight view, in Sight? sun, ShaderFlags lighting)
     {
         Seen.Clear();
         Shadows.Clear();
         Objects.Clear();
-        Count = 0;
+        (Count, IsSettled) = (0, true);
         foreach (var list in world.Index.Of(typeof(Renderer)))
             foreach (var component in list)
             {
@@ -38,6 +41,7 @@ internal sealed class SceneWalk(Gpu gpu, GpuPrograms programs)
                 }
                 if (renderer.DrawnMesh is not { } mesh) continue;
                 var copy = GpuMesh.Of(gpu, mesh);
+                IsSettled &= !copy.IsBeingSimplified;
                 var scale = MathF.Max(bounds.Extents.Length() / MathF.Max(mesh.Bounds.Extents.Length(), 1e-6f), 1e-6f);
                 var look = Describe(renderer, copy, mesh);
                 if (isSeen) AddSeen(look with { Flags = look.Flags | lighting }, view.ToleranceFor(bounds) / scale, view.DistanceTo(bounds), bounds);

@@ -36,6 +36,9 @@ public sealed class Screen
 
     public DrawingStatistics Statistics { get; internal set; }
 
+    /// <summary>Nothing that would change the picture is being worked out in the background: no room's light, no coarser shape.</summary>
+    public bool IsSettled => Device?.IsSettled ?? true;
+
     public void Resize(int width, int height) =>
         _world.Input.FeedWindowSize(new Vector2(Math.Clamp(width, 1, Picture.LongestSide), Math.Clamp(height, 1, Picture.LongestSide)));
 
