@@ -6,6 +6,7 @@
 #pragma cull none
 #pragma depth ignored
 #pragma shadows none
+#pragma light none
 
 vec4 fragment() {
     vec4 color = texture(_MainTex, uv) * _Color * vertexColor;

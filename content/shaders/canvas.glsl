@@ -6,6 +6,7 @@
 #pragma blend premultiplied
 #pragma cull none
 #pragma shadows none
+#pragma light none
 
 vec4 fragment() {
     return texture(_MainTex, uv) * _Opacity;

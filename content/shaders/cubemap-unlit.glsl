@@ -3,6 +3,7 @@
 #pragma cube _Cube grey
 #pragma color _Color 1 1 1 1
 #pragma cull none
+#pragma light none
 
 vec4 fragment() {
     return display(texture(_Cube, viewDirection()).rgb * _Color.rgb, 1.0);

@@ -1,5 +1,6 @@
 // Says that something is missing, without hurting the eye.
 #pragma shader Kovra/Error
+#pragma light none
 
 vec4 fragment() {
     vec3 cell = floor(worldPosition * 4.0 + 0.01);

@@ -6,6 +6,7 @@
 #pragma queue sky
 #pragma cull none
 #pragma shadows none
+#pragma light none
 
 vec4 fragment() {
     float turn = radians(_Rotation);

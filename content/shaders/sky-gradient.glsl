@@ -7,6 +7,7 @@
 #pragma queue sky
 #pragma cull none
 #pragma shadows none
+#pragma light none
 
 vec4 fragment() {
     vec3 way = viewDirection();

@@ -5,6 +5,7 @@
 #pragma blend alpha
 #pragma cull none
 #pragma shadows none
+#pragma light none
 
 vec4 fragment() {
     vec4 color = texture(_MainTex, uv) * _Color * vertexColor;

@@ -2,6 +2,7 @@
 #pragma color _Color 1 1 1 1
 #pragma texture _MainTex white
 #pragma float _Cutoff 0.5
+#pragma light none
 
 vec4 fragment() {
     vec4 color = texture(_MainTex, uv) * _Color * vertexColor;

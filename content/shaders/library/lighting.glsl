@@ -20,11 +20,15 @@ float sunlightAt(vec3 point) {
     float inside = clamp(min(fromEdge.x, fromEdge.y) * 16.0, 0.0, 1.0);
     if (inside == 0.0 || place.z >= 1.0) return 1.0;
     vec2 pixel = 1.0 / vec2(textureSize(sunShadow, 0));
-    float lit = texture(sunShadow, place + vec3(-0.4 * pixel.x, -1.1 * pixel.y, 0))
+#ifdef FINE
+    float lit = 0.25 * (texture(sunShadow, place + vec3(-0.4 * pixel.x, -1.1 * pixel.y, 0))
         + texture(sunShadow, place + vec3(1.1 * pixel.x, -0.4 * pixel.y, 0))
         + texture(sunShadow, place + vec3(0.4 * pixel.x, 1.1 * pixel.y, 0))
-        + texture(sunShadow, place + vec3(-1.1 * pixel.x, 0.4 * pixel.y, 0));
-    return mix(1.0, lit * 0.25, inside * toSun.w);
+        + texture(sunShadow, place + vec3(-1.1 * pixel.x, 0.4 * pixel.y, 0)));
+#else
+    float lit = 0.5 * (texture(sunShadow, place + vec3(0.5 * pixel, 0)) + texture(sunShadow, place - vec3(0.5 * pixel, 0)));
+#endif
+    return mix(1.0, lit, inside * toSun.w);
 }
 
 // The same for this pixel, a little above its surface so that it does not shade itself.
@@ -46,12 +50,13 @@ vec3 lamplight(int lamp, out vec3 direction) {
     return color.rgb * (fade * fade * inCone / (1.0 + 9.0 * reach));
 }
 
-int lampCount() {
-#ifdef LAMPLESS
-    return 0;
+#ifdef LAMPS
+int lampCount() { return int(air.z); }
+#else
+int lampCount() { return 0; }
 #endif
-    return int(air.z);
-}
+
+float toTheFifth(float x) { return x * x * (x * x) * x; }
 
 // Matt and shining parts of one light on a physically based surface.
 vec3 reflected(Surface s, vec3 view, vec3 direction, vec3 light) {
@@ -65,7 +70,7 @@ vec3 reflected(Surface s, vec3 view, vec3 direction, vec3 light) {
     float nh = max(dot(s.normal, halfway), 0.0), lh = max(dot(direction, halfway), 0.0);
     float d = nh * nh * (a2 - 1.0) + 1.0;
     vec3 mirror = mix(vec3(0.04), s.color, s.metallic);
-    mirror += (1.0 - mirror) * pow(1.0 - lh, 5.0);
+    mirror += (1.0 - mirror) * toTheFifth(1.0 - lh);
     vec3 shine = mirror * min(a2 / (4.0 * d * d * max(lh * lh, 0.1) * (a + 0.5)), 16.0);
     return (s.color * (1.0 - s.metallic) + shine) * light * facing;
 }
@@ -78,7 +83,7 @@ struct Around {
 };
 
 Around aroundHere(vec3 normal) {
-#ifdef OUTDOORS
+#ifndef WALLS
     return Around(fromSky(normal), vec3(0), 1.0);
 #endif
     // Read one step in front of the surface, where no point of the grid lies behind it.
@@ -109,10 +114,12 @@ vec3 lit(Surface s) {
     return light + fromSide(around, s.normal) * (s.color + 0.02) * s.occlusion + s.glow;
 #endif
     vec3 mirror = mix(vec3(0.04), s.color, s.metallic);
-    float grazing = pow(1.0 - max(-dot(s.normal, view), 0.0), 5.0);
+    float grazing = toTheFifth(1.0 - max(-dot(s.normal, view), 0.0));
     mirror += (max(vec3(1.0 - s.roughness), mirror) - mirror) * grazing;
     vec3 bounced = reflect(view, s.normal);
-    vec3 reflection = textureLod(skyPicture, bounced, s.roughness * 5.0).rgb * air.w;
-    reflection = mix(fromSide(around, bounced), reflection, around.open);
+    vec3 reflection = fromSide(around, bounced);
+#ifdef FINE
+    reflection = mix(reflection, textureLod(skyPicture, bounced, s.roughness * 5.0).rgb * air.w, around.open);
+#endif
     return light + (fromSide(around, s.normal) * s.color * (1.0 - s.metallic) + reflection * mirror) * s.occlusion + s.glow;
 }

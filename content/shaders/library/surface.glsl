@@ -14,7 +14,10 @@
 #pragma keywords _METALLICGLOSSMAP _NORMALMAP _OCCLUSION _EMISSION
 
 Surface materialSurface() {
-    vec4 color = texture(_MainTex, uv) * _Color * vertexColor;
+    vec4 color = _Color * vertexColor;
+#ifdef HAS_MainTex
+    color *= texture(_MainTex, uv);
+#endif
 #ifdef _ALPHATEST_ON
     if (color.a < _Cutoff) discard;
     color.a = 1.0;   // what is not cut away is solid
@@ -41,7 +44,10 @@ Surface materialSurface() {
     s.occlusion = mix(1.0, texture(_OcclusionMap, uv).r, occlusionTexture_strength);
 #endif
 #ifdef _EMISSION
-    s.glow = _EmissionColor.rgb * texture(_EmissionMap, uv).rgb;
+    s.glow = _EmissionColor.rgb;
+#endif
+#ifdef HAS_EmissionMap
+    s.glow *= texture(_EmissionMap, uv).rgb;
 #endif
     s.roughness = clamp(s.roughness, 0.06, 1.0);
     return s;

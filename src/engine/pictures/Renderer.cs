@@ -59,6 +59,10 @@ public abstract class Renderer : Component
     protected internal virtual void PrepareFor(Camera camera) { }
 
     internal long LastSeen { get; set; } = long.MinValue / 2;
+
+    /// <summary>Place and mesh with which it last threw a shadow, and the frame from which it counts as standing still.</summary>
+    internal int? ShadowForm { get; set; }
+    internal long RestsFrom { get; set; }
 }
 
 /// <summary>Shows a mesh at the place of its object.</summary>

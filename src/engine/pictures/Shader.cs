@@ -51,6 +51,11 @@ public sealed class Shader
     public bool TestsDepth { get; private set; } = true;
     public bool CastsShadows { get; private set; } = true;
 
+    /// <summary>False for what looks the same in any light; it cannot use library/lighting.glsl.</summary>
+    internal bool IsLit { get; private set; } = true;
+
+    internal bool MovesVertices => Text.Contains("#ifdef VERTEX");
+
     /// <summary>Its own text, after the library texts that it includes.</summary>
     internal string Text { get; private set; }
 
@@ -97,6 +102,7 @@ public sealed class Shader
             case "cull": Culling = Enum.Parse<Culling>(words[1], ignoreCase: true); break;
             case "depth": TestsDepth = words[1] == "ignored" ? false : throw new FormatException("Depth can only be \"ignored\"."); break;
             case "shadows": CastsShadows = words[1] == "none" ? false : throw new FormatException("Shadows can only be \"none\"."); break;
+            case "light": IsLit = words[1] == "none" ? false : throw new FormatException("Light can only be \"none\"."); break;
             default: throw new FormatException($"\"{words[0]}\" is not known.");
         }
     }

@@ -24,6 +24,8 @@ public static class Shaders
     public const string PanoramicSky = "Skybox/Panoramic";
     public const string CubeSky = "Skybox/Cubemap";
 
+    internal const string SmoothEdges = "Kovra/SmoothEdges";
+
     /// <summary>Stands in where a shader is missing or broken.</summary>
     public const string Error = "Kovra/Error";
 

@@ -19,6 +19,7 @@ internal sealed class Studio : IDisposable
         Window = Window.Open(World, out var trouble) ?? throw new InvalidOperationException(trouble);
         // What is measured in the background would come at an uncertain moment.
         (Engine.Screen.Current.Quality.AntiAliasing, Engine.Screen.Current.Quality.RoomLight) = (0, false);
+        Engine.Screen.Current.Quality.SmoothsEdges = false;
         Camera = new SceneObject("Camera").Add<Camera>();
         (Camera.Orthographic, Camera.OrthographicHalfHeight) = (true, height / 32f);
         (Camera.Background, Camera.BackgroundColor) = (CameraBackground.Color, Color.Black);

@@ -18,13 +18,16 @@ internal struct DrawItem
     /// <summary>Where its bones and blend shapes stand in the object table.</summary>
     public Vector4 Pose;
 
+    public float Distance;
+
     public readonly bool GoesWith(in DrawItem other) => Material == other.Material && Mesh == other.Mesh && Triangles == other.Triangles
         && Flags == other.Flags && Mirrored == other.Mirrored;
 }
 
 /// <summary>
 /// What one camera or shadow shows, in the order of drawing. Things of one mesh and material stand together and are
-/// drawn by one call; see-through things come last, the farthest first.
+/// drawn by one call. Solid ones come first, the nearest first, so that little is painted and then painted over;
+/// see-through things come last, the farthest first.
 /// </summary>
 internal sealed unsafe class DrawList(Gpu gpu)
 {
@@ -39,9 +42,7 @@ internal sealed unsafe class DrawList(Gpu gpu)
         _count = 0;
     }
 
-    /// <param name="distance">Metres to its middle.</param>
-    /// <param name="reach">Metres to its far end.</param>
-    public void Add(in DrawItem item, float distance, float reach)
+    public void Add(in DrawItem item, float distance)
     {
         if (_count == _items.Length)
         {
@@ -50,7 +51,8 @@ internal sealed unsafe class DrawList(Gpu gpu)
             Array.Resize(ref _order, _count * 2);
         }
         _items[_count] = item;
-        _keys[_count] = KeyOf(item, distance, reach);
+        _items[_count].Distance = distance;
+        _keys[_count] = KindOf(item);
         _order[_count] = _count;
         _count++;
     }
@@ -58,6 +60,8 @@ internal sealed unsafe class DrawList(Gpu gpu)
     /// <summary>Sorts everything and writes its places into the table.</summary>
     public void Plan(ObjectTable objects)
     {
+        Array.Sort(_keys, _order, 0, _count);
+        for (var i = 0; i < _count;) i = RankKind(i);
         Array.Sort(_keys, _order, 0, _count);
         _firstObject = objects.Count;
         for (var i = 0; i < _count; i++)
@@ -69,7 +73,7 @@ internal sealed unsafe class DrawList(Gpu gpu)
     }
 
     /// <summary>Draws the part of the list whose render queues lie in this range.</summary>
-    public void Draw(ref DrawState state, int fromQueue, int toQueue, ref DrawingStatistics statistics)
+    public void Draw(ref DrawState state, ref DrawingStatistics statistics, int fromQueue = 0, int toQueue = int.MaxValue)
     {
         var gl = gpu.GL;
         for (var i = 0; i < _count;)
@@ -88,19 +92,30 @@ internal sealed unsafe class DrawList(Gpu gpu)
         }
     }
 
-    // From the highest bits down: the queue; then for solid things roughly how far they reach and whatever saves changes
-    // between calls, for see-through ones the sorting order and the distance.
-    private static ulong KeyOf(in DrawItem item, float distance, float reach)
+    /// <summary>The same for all that one call can draw. Two kinds that share a number by chance only cost more calls.</summary>
+    private static ulong KindOf(in DrawItem item) => (ulong)(ushort)item.Material.Number << 48 | (ulong)(ushort)item.Mesh.Number << 32
+        | (ulong)(item.Triangles.First & 0xFFFFFF) << 8 | (ulong)item.Flags << 1 | (item.Mirrored ? 1u : 0);
+
+    /// <summary>
+    /// Gives the items of one kind their places in the order of drawing, and answers with where the next kind begins.
+    /// From the highest bits down: the queue; then for solid things the distance of the kind's nearest one, the kind and
+    /// the own distance, for see-through ones the sorting order and the distance.
+    /// </summary>
+    private int RankKind(int first)
     {
-        var key = (ulong)Math.Clamp(item.Material.Queue, 0, 0xFFFF) << 48;
-        if (item.Material.Queue < Shader.BlendedQueue)
+        var (end, nearest) = (first, float.MaxValue);
+        for (; end < _count && _keys[end] == _keys[first]; end++) nearest = MathF.Min(nearest, _items[_order[end]].Distance);
+        for (var i = first; i < end; i++)
         {
-            // Near things first and the ground last: what is hidden already is not shaded.
-            var zone = (ulong)Math.Clamp((int)(MathF.Log2(1 + reach / 4) * 2), 0, 15);
-            return key | zone << 44 | (ulong)(item.Material.Number & 0xFFF) << 32 | (ulong)(ushort)item.Mesh.Number << 16 | (ushort)item.Triangles.First;
+            ref var item = ref _items[_order[i]];
+            var order = (ulong)(Math.Clamp(item.Renderer.SortingOrder, -0x8000, 0x7FFF) + 0x8000);
+            _keys[i] = (ulong)Math.Clamp(item.Material.Queue, 0, 0xFFFF) << 48 | (item.Material.Queue < Shader.BlendedQueue
+                ? Roughly(nearest) << 32 | (ulong)(ushort)first << 16 | Roughly(item.Distance)
+                : order << 32 | ~BitConverter.SingleToUInt32Bits(item.Distance));
         }
-        var order = (ulong)(ushort)(Math.Clamp(item.Renderer.SortingOrder, -0x8000, 0x7FFF) + 0x8000);
-        return key | order << 32 | ~BitConverter.SingleToUInt32Bits(MathF.Max(distance, 0));
+        return end;
+
+        static ulong Roughly(float distance) => BitConverter.SingleToUInt32Bits(distance) >> 16;
     }
 }
 

@@ -12,13 +12,13 @@ internal sealed class GpuMaterial : GpuCopy
     private readonly GpuPrograms _programs;
     private readonly Material _material;
     private readonly MaterialValues? _overrides;
-    private readonly uint[] _variants = new uint[(int)ShaderFlags.Outdoors * 2];
+    private readonly uint[] _variants = new uint[(int)ShaderFlags.Capture * 2];
     private readonly uint _block;
     private Shader _shader = null!;
     private string _keywords = "";
     private Texture?[] _textures = [];
     private ShaderProperty[] _textureProperties = [];
-    private (int, int, int) _versions = (-1, -1, -1);
+    private Lighting _lighting;
 
     private GpuMaterial(Gpu gpu, GpuPrograms programs, Material material, MaterialValues? overrides)
     {
@@ -29,11 +29,15 @@ internal sealed class GpuMaterial : GpuCopy
     /// <summary>For sorting; what is drawn with one program should stand together.</summary>
     public int Number => _material.InstanceId;
 
+    /// <summary>Of the shaders, the material and the overrides.</summary>
+    public (int, int, int) Versions { get; private set; } = (-1, -1, -1);
+
     public int Queue { get; private set; }
     public Blending Blending { get; private set; }
     public Culling Culling { get; private set; }
     public bool TestsDepth { get; private set; }
     public bool CastsShadows { get; private set; }
+    public bool MovesVertices { get; private set; }
 
     /// <summary>Its shape alone makes the shadow, so that it can be drawn together with others.</summary>
     public bool HasPlainShadow { get; private set; }
@@ -54,12 +58,14 @@ internal sealed class GpuMaterial : GpuCopy
         }
         copy.LastUsed = gpu.Frame;
         var versions = (Shaders.Version, material.Version, overrides?.Version ?? 0);
-        if (copy._versions != versions) copy.Refresh(versions);
+        if (copy.Versions != versions) copy.Refresh(versions);
         return copy;
     }
 
     public uint Program(ShaderFlags flags)
     {
+        if (_lighting != _programs.Lighting) Array.Clear(_variants);
+        _lighting = _programs.Lighting;
         ref var program = ref _variants[(int)flags];
         return program != 0 ? program : program = _programs.Find(_shader, _keywords, flags);
     }
@@ -81,7 +87,7 @@ internal sealed class GpuMaterial : GpuCopy
 
     private void Refresh((int, int, int) versions)
     {
-        _versions = versions;
+        Versions = versions;
         if (Shaders.Find(_material.Shader) is { } found) _shader = found;
         else
         {
@@ -89,8 +95,7 @@ internal sealed class GpuMaterial : GpuCopy
             _shader = Shaders.Find(Shaders.Error) ?? throw new InvalidOperationException($"The shader {Shaders.Error} is missing from content/shaders.");
         }
         Array.Clear(_variants);
-        _keywords = string.Join(' ', _shader.Keywords.Where(_material.HasKeyword));
-        if (IsMatt()) _keywords += " MATT";
+        _keywords = string.Join(' ', _shader.Keywords.Where(_material.HasKeyword).Concat(_shader.IsLit ? Shortcuts() : []));
 
         var blended = _material.HasKeyword(Shader.BlendKeyword);
         var cutOut = _material.HasKeyword(Shader.CutOutKeyword);
@@ -99,13 +104,22 @@ internal sealed class GpuMaterial : GpuCopy
         Culling = _material.HasKeyword(Shader.DoubleSidedKeyword) ? Culling.None : _shader.Culling;
         TestsDepth = _shader.TestsDepth;
         CastsShadows = _shader.CastsShadows && Blending == Blending.None;
-        HasPlainShadow = !cutOut && !_shader.Text.Contains("#ifdef VERTEX");
+        MovesVertices = _shader.MovesVertices;
+        HasPlainShadow = !cutOut && !MovesVertices;
 
         _textureProperties = [.. _shader.Properties.Where(property => property.IsTexture)];
         _textures = [.. _textureProperties.Select(TextureFor)];
         var numbers = MaterialLayout.Fill(_shader, ValueOf);
         Gpu.GL.BindBuffer(BufferTargetARB.UniformBuffer, _block);
         Gpu.GL.BufferData<float>(BufferTargetARB.UniformBuffer, numbers, BufferUsageARB.DynamicDraw);
+    }
+
+    /// <summary>What lets a lit shader leave out work. "HAS_MainTex" and its like tell which textures are worth reading.</summary>
+    private IEnumerable<string> Shortcuts()
+    {
+        if (IsMatt()) yield return "MATT";
+        foreach (var property in _shader.Properties)
+            if (property.IsTexture && TextureFor(property) != null) yield return "HAS" + property.Name;
     }
 
     /// <summary>So rough that nobody sees what it mirrors, which is the dearest part of its light.</summary>

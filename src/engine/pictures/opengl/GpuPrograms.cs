@@ -14,14 +14,18 @@ internal sealed class GpuPrograms(Gpu gpu) : IDisposable
         [("objects", ObjectsUnit), ("shapes", ShapesUnit), ("sunShadow", ShadowUnit), ("skyPicture", SkyUnit), ("solidDepth", DepthUnit),
          ("roomLight", RoomLightUnit), ("roomSide", RoomSideUnit)];
 
-    private readonly Dictionary<(Shader, string Keywords, ShaderFlags), uint> _programs = [];
+    private readonly Dictionary<(Shader, string Keywords, ShaderFlags, Lighting), uint> _programs = [];
+
+    /// <summary>Of the scene that is drawn now.</summary>
+    public Lighting Lighting { get; set; }
 
     /// <summary>Compiles on first use. A text that does not compile is logged once, and the error shader stands in.</summary>
     public uint Find(Shader shader, string keywords, ShaderFlags flags)
     {
-        var key = (shader, keywords, flags);
+        var lighting = shader.IsLit && !flags.HasFlag(ShaderFlags.DepthOnly) ? Lighting : Lighting.None;
+        var key = (shader, keywords, flags, lighting);
         if (_programs.TryGetValue(key, out var program)) return program;
-        program = Build(shader, keywords, flags);
+        program = Build(shader, keywords, flags, lighting);
         if (program == 0 && shader.Name != Shaders.Error && Shaders.Find(Shaders.Error) is { } error) program = Find(error, "", flags);
         return _programs[key] = program;
     }
@@ -35,10 +39,10 @@ internal sealed class GpuPrograms(Gpu gpu) : IDisposable
 
     public void Dispose() => Clear();
 
-    private uint Build(Shader shader, string keywords, ShaderFlags flags)
+    private uint Build(Shader shader, string keywords, ShaderFlags flags, Lighting lighting)
     {
         var gl = gpu.GL;
-        var (vertex, fragment) = Assemble(shader, keywords, flags);
+        var (vertex, fragment) = Assemble(shader, keywords, flags, lighting);
         var program = gl.CreateProgram();
         var complete = Add(program, ShaderType.VertexShader, vertex, shader) & Add(program, ShaderType.FragmentShader, fragment, shader);
         if (complete)
@@ -84,16 +88,18 @@ internal sealed class GpuPrograms(Gpu gpu) : IDisposable
         return done != 0;
     }
 
-    private static (string Vertex, string Fragment) Assemble(Shader shader, string keywords, ShaderFlags flags)
+    private static (string Vertex, string Fragment) Assemble(Shader shader, string keywords, ShaderFlags flags, Lighting lighting)
     {
         var head = new StringBuilder("#version 330 core\n");
         foreach (var keyword in keywords.Split(' ', StringSplitOptions.RemoveEmptyEntries)) head.Append($"#define {keyword}\n");
         foreach (var flag in Enum.GetValues<ShaderFlags>())
             if (flag != ShaderFlags.None && flags.HasFlag(flag)) head.Append($"#define {NameOf(flag)}\n");
+        foreach (var need in Enum.GetValues<Lighting>())
+            if (need != Lighting.None && lighting.HasFlag(need)) head.Append($"#define {need.ToString().ToUpperInvariant()}\n");
         head.Append(Shaders.Library("scene"));
         head.Append(MaterialLayout.Declare(shader));
 
-        var ownVertex = shader.Text.Contains("#ifdef VERTEX");
+        var ownVertex = shader.MovesVertices;
         var vertex = new StringBuilder().Append(head);
         if (ownVertex) vertex.Append("#define VERTEX\n#define HAS_VERTEX\n");
         vertex.Append(Shaders.Library("vertex"));
@@ -104,7 +110,7 @@ internal sealed class GpuPrograms(Gpu gpu) : IDisposable
         if (flags.HasFlag(ShaderFlags.DepthOnly) && !keywords.Contains(Shader.CutOutKeyword)) fragment.Append("void main() { }\n");
         else
         {
-            fragment.Append(Shaders.Library("lighting"));
+            if (shader.IsLit) fragment.Append(Shaders.Library("lighting"));
             fragment.Append("#line 1 1\n").Append(shader.Text);
             fragment.Append(flags.HasFlag(ShaderFlags.DepthOnly) ? "\nvoid main() { fragment(); }\n" : "\nvoid main() { pixel = fragment(); }\n");
         }

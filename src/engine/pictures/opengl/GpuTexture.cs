@@ -55,7 +55,7 @@ internal sealed unsafe class GpuTexture : GpuCopy
         GpuTexture copy;
         if (texture is RenderTexture target)
         {
-            var framebuffer = new Framebuffer(gpu, target.Width, target.Height, target.AntiAliasing);
+            var framebuffer = new Framebuffer(gpu, target.Width, target.Height, target.AntiAliasing, InternalFormat.Srgb8Alpha8);
             copy = new GpuTexture { Gpu = gpu, Id = framebuffer.Color, Target = TextureTarget.Texture2D, Framebuffer = framebuffer };
         }
         else copy = new GpuTexture { Gpu = gpu, Id = gpu.GL.GenTexture(), Target = texture is CubeTexture ? TextureTarget.TextureCubeMap : TextureTarget.Texture2D };

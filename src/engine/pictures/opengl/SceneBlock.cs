@@ -20,13 +20,13 @@ internal struct SceneBlock
     [InlineArray(MostLamps * 3)]
     public struct Lamps { private Vector4 _first; }
 
-    public void LookThrough(Camera camera)
+    public void LookThrough(Camera camera, Framebuffer target)
     {
         WorldToClip = camera.ToView * camera.Projection;
         Matrix4x4.Invert(WorldToClip, out ClipToWorld);
         Eye = new Vector4(camera.Transform.Position, camera.Orthographic ? 1 : 0);
         Ahead = new Vector4(camera.Transform.Forward, camera.Far);
-        var size = camera.PixelSize;
+        var size = new Vector2(target.Width, target.Height);
         PictureSize = new Vector4(size, 1 / size.X, 1 / size.Y);
     }
 }

@@ -3,25 +3,29 @@ using System.Numerics;
 namespace Kovra.Engine;
 
 /// <summary>Goes through all renderers for one camera and sorts what it sees, and what throws shadows into its view.</summary>
-internal sealed class SceneWalk(Gpu gpu, GpuPrograms programs)
+internal sealed class SceneWalk(Gpu gpu, GpuPrograms programs) : IDisposable
 {
+    /// <summary>The shadow of what moves is drawn in each frame, and nobody can study its outline.</summary>
+    private const float CoarserInMotion = 2;
+
     private static readonly Material NoMaterial = new(Shaders.Standard);
     private static readonly Material PlainShadow = new(Shaders.Standard);
 
+    private readonly ObjectTable _objects = new(gpu.GL);
+
     public DrawList Seen { get; } = new(gpu);
-    public DrawList Shadows { get; } = new(gpu);
-    public ObjectTable Objects { get; } = new(gpu.GL);
+    public ShadowCasters Shadows { get; } = new(gpu);
 
     public int Count { get; private set; }
 
     /// <summary>All that was seen has its coarser shapes.</summary>
     public bool IsSettled { get; private set; } = true;
 
-    public void Go(World world, Camera camera, in Sight view, in Sight? sun, ShaderFlags lighting)
+    public void Go(World world, Camera camera, in Sight view, in Sight? sun)
     {
         Seen.Clear();
         Shadows.Clear();
-        Objects.Clear();
+        _objects.Clear();
         (Count, IsSettled) = (0, true);
         foreach (var list in world.Index.Of(typeof(Renderer)))
             foreach (var component in list)
@@ -44,12 +48,16 @@ internal sealed class SceneWalk(Gpu gpu, GpuPrograms programs)
                 IsSettled &= !copy.IsBeingSimplified;
                 var scale = MathF.Max(bounds.Extents.Length() / MathF.Max(mesh.Bounds.Extents.Length(), 1e-6f), 1e-6f);
                 var look = Describe(renderer, copy, mesh);
-                if (isSeen) AddSeen(look with { Flags = look.Flags | lighting }, view.ToleranceFor(bounds) / scale, view.DistanceTo(bounds), bounds);
-                if (throwsShadow) AddShadow(look, sun!.Value.ToleranceFor(bounds) / scale);
+                if (isSeen) AddSeen(look, view.ToleranceFor(bounds) / scale, view.DistanceTo(bounds), bounds.Extents.Length());
+                if (throwsShadow) AddShadow(look, mesh, bounds, sun!.Value.ToleranceFor(bounds) / scale);
             }
-        Seen.Plan(Objects);
-        Shadows.Plan(Objects);
+        Seen.Plan(_objects);
+        Shadows.Still.Plan(_objects);
+        Shadows.Moving.Plan(_objects);
+        _objects.Upload();
     }
+
+    public void Dispose() => _objects.Dispose();
 
     /// <summary>What is the same for all parts of a renderer's mesh.</summary>
     private DrawItem Describe(Renderer renderer, GpuMesh mesh, Mesh source)
@@ -61,27 +69,33 @@ internal sealed class SceneWalk(Gpu gpu, GpuPrograms programs)
         return new DrawItem { Renderer = renderer, Mesh = mesh, Flags = flags, Pose = pose, Mirrored = renderer.DrawnAt.GetDeterminant() < 0 };
     }
 
-    private void AddSeen(DrawItem item, float tolerance, float distance, in Bounds bounds)
+    private void AddSeen(DrawItem item, float tolerance, float distance, float radius)
     {
         if (!item.Renderer.ReceivesShadows) item.Flags |= ShaderFlags.Unshadowed;
         for (var part = 0; part < item.Mesh.PartCount; part++)
         {
             item.Triangles = item.Mesh.Choose(part, tolerance);
             item.Material = MaterialOf(item.Renderer, part);
-            if (item.Triangles.Count > 0) Seen.Add(item, distance, distance + bounds.Extents.Length());
+            // Solid things count by their far side: a hall lies behind its furniture, wherever its middle is.
+            if (item.Triangles.Count > 0) Seen.Add(item, item.Material.Queue < Shader.BlendedQueue ? distance + radius : distance);
         }
     }
 
-    private void AddShadow(DrawItem item, float tolerance)
+    private void AddShadow(DrawItem item, Mesh mesh, in Bounds bounds, float tolerance)
     {
-        item.Flags = item.Flags & ~ShaderFlags.Colors | ShaderFlags.DepthOnly;
+        // Blend shapes are left out: they move lips and lids, by less than a pixel of the sun's picture.
+        item.Flags = item.Flags & ~(ShaderFlags.Colors | ShaderFlags.Shapes) | ShaderFlags.DepthOnly;
+        var moves = Shadows.Moves(item.Renderer, mesh);
         for (var part = 0; part < item.Mesh.PartCount; part++)
         {
-            item.Triangles = item.Mesh.Choose(part, tolerance);
+            item.Triangles = item.Mesh.Choose(part, moves ? tolerance * CoarserInMotion : tolerance);
             item.Material = MaterialOf(item.Renderer, part);
             if (item.Triangles.Count == 0 || !item.Material.CastsShadows) continue;
             if (item.Material.HasPlainShadow) item.Material = GpuMaterial.Of(gpu, programs, PlainShadow, null, 0);
-            Shadows.Add(item, 0, 0);
+            // Nobody knows how far a shader moves its vertices.
+            if (item.Material.MovesVertices) Shadows.AddMoving(item, bounds.Grown(bounds.Extents + Vector3.One));
+            else if (moves) Shadows.AddMoving(item, bounds);
+            else Shadows.AddStill(item);
         }
     }
 
@@ -96,7 +110,7 @@ internal sealed class SceneWalk(Gpu gpu, GpuPrograms programs)
     /// <summary>Bones and the blend shapes in use, for the device: where they stand in the table, and how many shapes.</summary>
     private Vector4 WritePose(SkinnedMeshRenderer renderer, Mesh mesh, ref ShaderFlags flags)
     {
-        var bones = Objects.Count;
+        var bones = _objects.Count;
         if (mesh.BindPoses.Length == 0) flags &= ~ShaderFlags.Bones;
         if ((flags & ShaderFlags.Bones) != 0)
         {
@@ -104,15 +118,15 @@ internal sealed class SceneWalk(Gpu gpu, GpuPrograms programs)
             for (var i = 0; i < mesh.BindPoses.Length; i++)
             {
                 var bone = i < renderer.Bones.Length ? renderer.Bones[i].OrNone() : null;
-                Objects.AddMatrix(bone == null ? home : mesh.BindPoses[i] * bone.ToWorld);
+                _objects.AddMatrix(bone == null ? home : mesh.BindPoses[i] * bone.ToWorld);
             }
         }
         if ((flags & ShaderFlags.Shapes) == 0) return new Vector4(bones, 0, 0, 0);
 
-        var shapes = Objects.Count;
+        var shapes = _objects.Count;
         for (var i = 0; i < mesh.BlendShapes.Length; i++)
-            if (renderer.GetWeight(i) is var weight && weight != 0) Objects.Add(new Vector4(i * mesh.Positions.Length * 2, weight / 100, 0, 0));
-        if (Objects.Count == shapes) flags &= ~ShaderFlags.Shapes;
-        return new Vector4(bones, shapes, Objects.Count - shapes, 0);
+            if (renderer.GetWeight(i) is var weight && weight != 0) _objects.Add(new Vector4(i * mesh.Positions.Length * 2, weight / 100, 0, 0));
+        if (_objects.Count == shapes) flags &= ~ShaderFlags.Shapes;
+        return new Vector4(bones, shapes, _objects.Count - shapes, 0);
     }
 }

@@ -19,8 +19,20 @@ internal enum ShaderFlags
     Sky = 32,
     /// <summary>The sky as light, for the scene to be lit by.</summary>
     Capture = 64,
-    /// <summary>There is no lamp in the world. Software drawing goes through every branch, so what is not needed is left out.</summary>
-    Lampless = 128,
-    /// <summary>The light of the room is not measured.</summary>
-    Outdoors = 256,
+}
+
+/// <summary>
+/// What the light of a whole scene needs. Each becomes a #define: a processor that stands in for a graphics card goes
+/// through every branch of a shader, taken or not.
+/// </summary>
+[Flags]
+internal enum Lighting
+{
+    None = 0,
+    /// <summary>There are point or spot lights.</summary>
+    Lamps = 1,
+    /// <summary>The light from all around is read from the room's grid.</summary>
+    Walls = 2,
+    /// <summary>The quality allows for more than the least.</summary>
+    Fine = 4,
 }

@@ -58,7 +58,7 @@ internal sealed class SheetPainter : IDisposable
             if (canvas.Picture is not { } picture || canvas.DrawnArea is not { IsEmpty: false } drawn) continue;
             DrawFilms(canvas);
             var part = new Rect(drawn.Left, picture.Height - drawn.Bottom, drawn.Width, drawn.Height);
-            Draw(_page, picture, new Rect(0, 0, picture.Width, picture.Height), part);
+            Draw(_page, GpuTexture.Of(_gpu, picture).Id, new Rect(0, 0, picture.Width, picture.Height), part);
             statistics.DrawCalls++;
         }
     }
@@ -67,8 +67,11 @@ internal sealed class SheetPainter : IDisposable
     public void Draw(Texture texture, Rect area, Color tint)
     {
         _film.SetColor(Material.MainColor, tint);
-        Draw(_film, texture, area, area);
+        if (texture is not CubeTexture) Draw(_film, GpuTexture.Of(_gpu, texture).Id, area);
     }
+
+    /// <summary>The same for a picture of the device, through a shader that works on it.</summary>
+    public void Draw(Material look, uint texture, Rect area) => Draw(look, texture, area, area);
 
     public void Dispose() => _gpu.GL.DeleteVertexArray(_noMesh);
 
@@ -86,15 +89,14 @@ internal sealed class SheetPainter : IDisposable
         }
     }
 
-    private void Draw(Material look, Texture texture, Rect area, Rect part)
+    private void Draw(Material look, uint texture, Rect area, Rect part)
     {
         var gl = _gpu.GL;
         var material = GpuMaterial.Of(_gpu, _programs, look, null, 0);
-        var copy = GpuTexture.Of(_gpu, texture);
         gl.UseProgram(material.Program(ShaderFlags.Sky));
         material.Bind();
         gl.ActiveTexture(TextureUnit.Texture0 + GpuPrograms.FirstMaterialUnit);
-        gl.BindTexture(copy.Target, copy.Id);
+        gl.BindTexture(TextureTarget.Texture2D, texture);
 
         gl.Viewport((int)area.X, (int)area.Y, (uint)area.Width, (uint)area.Height);
         gl.Enable(EnableCap.ScissorTest);

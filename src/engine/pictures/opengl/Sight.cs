@@ -7,6 +7,9 @@ internal readonly struct Sight(Frustum view, Vector3 eye, float pixelsForMetre, 
 {
     private const float Nearest = 0.05f;
 
+    /// <summary>Metres within which things are looked at closely, such as the face and hands of whoever one talks to.</summary>
+    private const float Heeded = 7;
+
     public static Sight Of(Camera camera, float height, float tolerance) => new(new Frustum(camera.ToView * camera.Projection),
         camera.Transform.Position, height / 2 * camera.Projection.M22, !camera.Orthographic, tolerance);
 
@@ -18,7 +21,8 @@ internal readonly struct Sight(Frustum view, Vector3 eye, float pixelsForMetre, 
     /// <summary>Metres by which the outline of a thing may be off without anybody noticing.</summary>
     public float ToleranceFor(in Bounds box)
     {
-        var distance = shrinksWithDistance ? MathF.Max(Vector3.Distance(box.ClosestPoint(eye), eye), Nearest) : 1;
-        return tolerance * distance / pixelsForMetre;
+        if (!shrinksWithDistance) return tolerance / pixelsForMetre;
+        var distance = MathF.Max(Vector3.Distance(box.ClosestPoint(eye), eye), Nearest);
+        return tolerance * MathF.Min(distance / Heeded, 1) * distance / pixelsForMetre;
     }
 }

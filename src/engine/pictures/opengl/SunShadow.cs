@@ -3,32 +3,23 @@ using Silk.NET.OpenGL;
 
 namespace Kovra.Engine;
 
-/// <summary>How far the sun sees, drawn from its side: whatever lies farther is in shadow.</summary>
-internal sealed unsafe class SunShadow : IDisposable
+/// <summary>
+/// How far the sun sees, drawn from its side: whatever lies farther is in shadow. What stands still is drawn once into a
+/// picture that is kept. Each frame wipes out with it what moved in the frame before, and draws only what moves.
+/// </summary>
+internal sealed class SunShadow(GL gl) : IDisposable
 {
     /// <summary>Metres from where shadows may fall.</summary>
     private const float TowardsSun = 100;
 
-    private readonly GL _gl;
-    private readonly uint _framebuffer, _texture;
-    private int _size;
+    /// <summary>Shares of the radius: how far ahead of the viewer the middle belongs, and how far it may be left behind.</summary>
+    private const float Ahead = 0.55f, Slack = 0.25f;
 
-    public SunShadow(GL gl)
-    {
-        _gl = gl;
-        _texture = gl.GenTexture();
-        Resize(1);
-        gl.TexParameter(TextureTarget.Texture2D, TextureParameterName.TextureMinFilter, (int)GLEnum.Linear);
-        gl.TexParameter(TextureTarget.Texture2D, TextureParameterName.TextureMagFilter, (int)GLEnum.Linear);
-        gl.TexParameter(TextureTarget.Texture2D, TextureParameterName.TextureWrapS, (int)GLEnum.ClampToEdge);
-        gl.TexParameter(TextureTarget.Texture2D, TextureParameterName.TextureWrapT, (int)GLEnum.ClampToEdge);
-        gl.TexParameter(TextureTarget.Texture2D, TextureParameterName.TextureCompareMode, (int)GLEnum.CompareRefToTexture);
-        _framebuffer = gl.GenFramebuffer();
-        gl.BindFramebuffer(FramebufferTarget.Framebuffer, _framebuffer);
-        gl.FramebufferTexture2D(FramebufferTarget.Framebuffer, FramebufferAttachment.DepthAttachment, TextureTarget.Texture2D, _texture, 0);
-        gl.DrawBuffer(DrawBufferMode.None);
-        gl.ReadBuffer(ReadBufferMode.None);
-    }
+    private readonly DepthPicture _still = new(gl, InternalFormat.DepthComponent16, GpuPrograms.ShadowUnit, isCompared: true);
+    private readonly DepthPicture _all = new(gl, InternalFormat.DepthComponent16, GpuPrograms.ShadowUnit, isCompared: true);
+    private Vector3 _middle;
+    private (Matrix4x4 WorldToClip, int Size, int Casters) _kept;
+    private PixelArea _differs;
 
     public Matrix4x4 WorldToClip { get; private set; }
 
@@ -37,16 +28,21 @@ internal sealed unsafe class SunShadow : IDisposable
 
     public Sight Sight { get; private set; }
 
+    private PixelArea Whole => new(0, 0, _all.Width, _all.Height);
+
     /// <summary>Turns to the part of the world that the camera looks at.</summary>
     public void Follow(Camera camera, Light sun, DrawingQuality quality)
     {
-        if (quality.ShadowSize != _size) Resize(quality.ShadowSize);
-        var radius = quality.ShadowRadius;
+        var (size, radius) = (quality.ShadowSize, quality.ShadowRadius);
+        _still.Resize(size, size);
+        _all.Resize(size, size);
+        var wanted = camera.Transform.Position + camera.Transform.Forward * (radius * Ahead);
+        if (!(Vector3.Distance(wanted, _middle) < radius * Slack)) _middle = wanted;
+
         var toLight = Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(sun.Transform.WorldRotation));
-        var middle = Vector3.Transform(camera.Transform.Position + camera.Transform.Forward * (radius * 0.7f), toLight);
-        // In whole pixels, or the edges of shadows would shimmer with each step of the viewer.
-        var pixel = radius * 2 / _size;
-        middle = new Vector3(MathF.Round(middle.X / pixel) * pixel, MathF.Round(middle.Y / pixel) * pixel, middle.Z);
+        // In whole pixels, or the edges of shadows would twitch whenever the middle moves.
+        var pixel = radius * 2 / size;
+        var middle = Vector3.Round(Vector3.Transform(_middle, toLight) / pixel) * pixel;
 
         var (near, far) = (-TowardsSun, radius * 2);
         var projection = new Matrix4x4 { M11 = 1 / radius, M22 = 1 / radius, M33 = 2 / (far - near), M43 = -(far + near) / (far - near), M44 = 1 };
@@ -56,31 +52,38 @@ internal sealed unsafe class SunShadow : IDisposable
         Sight = new Sight(frustum, default, 1 / pixel, false, 1);
     }
 
-    public void DrawInto()
+    /// <summary>The scene's block has to hold <see cref="WorldToClip"/> meanwhile.</summary>
+    public void Draw(ShadowCasters casters, ref DrawingStatistics statistics)
     {
-        _gl.BindFramebuffer(FramebufferTarget.Framebuffer, _framebuffer);
-        _gl.Viewport(0, 0, (uint)_size, (uint)_size);
-        _gl.DepthMask(true);
-        _gl.Clear(ClearBufferMask.DepthBufferBit);
+        // What stands too near to the sun for the picture is pressed flat against its front.
+        gl.Enable(EnableCap.DepthClamp);
+        var state = new DrawState();
+        _still.DrawInto();
+        if (_kept != (WorldToClip, _still.Width, casters.StillState))
+        {
+            (_kept, _differs) = ((WorldToClip, _still.Width, casters.StillState), Whole);
+            gl.Clear(ClearBufferMask.DepthBufferBit);
+            casters.Still.Draw(ref state, ref statistics);
+        }
+        if (!_differs.IsEmpty) _all.TakeOver(_differs);
+        _all.DrawInto();
+        casters.Moving.Draw(ref state, ref statistics);
+        _differs = casters.AroundMoving is { } box ? AreaOf(box) : default;
+        gl.Disable(EnableCap.DepthClamp);
     }
 
-    public void Bind()
-    {
-        _gl.ActiveTexture(TextureUnit.Texture0 + GpuPrograms.ShadowUnit);
-        _gl.BindTexture(TextureTarget.Texture2D, _texture);
-    }
+    public void Bind() => _all.Bind();
 
     public void Dispose()
     {
-        _gl.DeleteFramebuffer(_framebuffer);
-        _gl.DeleteTexture(_texture);
+        _still.Dispose();
+        _all.Dispose();
     }
 
-    private void Resize(int size)
+    private PixelArea AreaOf(Bounds box)
     {
-        _size = size;
-        Bind();
-        _gl.TexImage2D(TextureTarget.Texture2D, 0, InternalFormat.DepthComponent24, (uint)size, (uint)size, 0,
-            PixelFormat.DepthComponent, PixelType.UnsignedInt, null);
+        var seen = box.Transformed(WorldToTexture);
+        var area = new Rect(seen.Min.X, seen.Min.Y, seen.Size.X, seen.Size.Y);
+        return Pixels.Around(area, Matrix3x2.CreateScale(_all.Width)).Common(Whole);
     }
 }

@@ -1,0 +1,170 @@
+using System.Numerics;
+using System.Runtime.CompilerServices;
+using Silk.NET.OpenGL;
+
+namespace Kovra.Engine;
+
+/// <summary>Draws what one camera sees: first the shadows, then solid things, the sky, and what can be seen through.</summary>
+internal sealed unsafe class CameraPainter : IDisposable
+{
+    private readonly World _world;
+    private readonly DrawingQuality _quality;
+    private readonly GL _gl;
+    private readonly Gpu _gpu;
+    private readonly GpuPrograms _programs;
+    private readonly SceneWalk _walk;
+    private readonly SunShadow _shadow;
+    private readonly SkyLight _skyLight;
+    private readonly RoomLight _roomLight;
+    private readonly DepthPicture _solidDepth;
+    private readonly LightTable _lights = new();
+    private readonly uint _sceneBlock, _noMesh;
+    private SceneBlock _scene;
+    private (Material?, int Sky, int Shaders) _captured;
+
+    public CameraPainter(World world, Gpu gpu, GpuPrograms programs)
+    {
+        (_world, _quality, _gl, _gpu, _programs) = (world, Screen.Of(world).Quality, gpu.GL, gpu, programs);
+        _walk = new SceneWalk(gpu, programs);
+        _shadow = new SunShadow(_gl);
+        _skyLight = new SkyLight(_gl);
+        _roomLight = new RoomLight(_gl);
+        _solidDepth = new DepthPicture(_gl, InternalFormat.DepthComponent24, GpuPrograms.DepthUnit, isCompared: false);
+        _noMesh = _gl.GenVertexArray();
+        _sceneBlock = _gl.GenBuffer();
+        _gl.BindBufferBase(BufferTargetARB.UniformBuffer, GpuPrograms.SceneBlock, _sceneBlock);
+        _gl.Enable(EnableCap.DepthTest);
+        _gl.Enable(EnableCap.TextureCubeMapSeamless);
+        // Meshes without colours are white.
+        _gl.VertexAttrib4(3, 1f, 1f, 1f, 1f);
+    }
+
+    public bool IsSettled => !_roomLight.IsMeasuring && _walk.IsSettled;
+
+    /// <param name="marksSeeThrough">Only see-through things add to the target's opacity.</param>
+    public void Draw(Camera camera, Framebuffer target, bool marksSeeThrough, ref DrawingStatistics statistics)
+    {
+        var atmosphere = Atmosphere.Find();
+        var sky = atmosphere?.SkyToShow ?? Atmosphere.DefaultSky;
+        var view = Sight.Of(camera, target.Height * camera.Viewport.Height, _quality.Tolerance);
+        _scene.LookThrough(camera, target);
+        _lights.Collect(_world, camera, view);
+        DescribeLight(camera, atmosphere, sky);
+
+        var sun = _lights.Sun is { CastsShadows: true } ? _lights.Sun : null;
+        if (sun != null) _shadow.Follow(camera, sun, _quality);
+        _walk.Go(_world, camera, view, sun == null ? null : _shadow.Sight);
+        statistics.Objects += _walk.Count;
+        if (sun != null) DrawShadows(ref statistics);
+        _scene.WorldToShadow = _shadow.WorldToTexture;
+        _scene.ToSun.W = sun == null ? 0 : 1;
+        WriteScene();
+        _shadow.Bind();
+        _skyLight.Bind();
+
+        Begin(camera, target, marksSeeThrough);
+        _gl.ColorMask(true, true, true, !marksSeeThrough);
+        var state = new DrawState();
+        _walk.Seen.Draw(ref state, ref statistics, toQueue: Shader.BlendedQueue);
+        if (camera.Background == CameraBackground.Sky) DrawSky(sky, ShaderFlags.Sky);
+        _gl.ColorMask(true, true, true, true);
+        if (camera.KeepsDepth) KeepDepth(target);
+        state = new DrawState();
+        _walk.Seen.Draw(ref state, ref statistics, fromQueue: Shader.BlendedQueue);
+        _gl.Disable(EnableCap.ScissorTest);
+    }
+
+    public void Dispose()
+    {
+        _walk.Dispose();
+        _shadow.Dispose();
+        _skyLight.Dispose();
+        _roomLight.Dispose();
+        _solidDepth.Dispose();
+        _gl.DeleteBuffer(_sceneBlock);
+        _gl.DeleteVertexArray(_noMesh);
+    }
+
+    private void DescribeLight(Camera camera, Atmosphere? atmosphere, Material sky)
+    {
+        var skyVersion = atmosphere?.SkyVersion ?? 0;
+        var hasWalls = _quality.RoomLight && atmosphere is not { OpenAir: true };
+        _programs.Lighting = (_lights.HasLamps ? Lighting.Lamps : 0) | (hasWalls ? Lighting.Walls : 0) | (_quality.HasFineLight ? Lighting.Fine : 0);
+        _lights.Write(ref _scene);
+        _scene.Clock = new Vector4((float)_world.Clock.Now, 0, 0, 0);
+        _scene.Fog = (atmosphere?.FogColor.Linear ?? Color.Clear).ToVector() with { W = atmosphere?.FogDensity ?? 0 };
+        _scene.Air.Y = atmosphere is { FogColor.A: > 0 } ? 0 : 1;
+        _scene.Air.W = atmosphere?.SkyLight ?? 1;
+        if (_captured != (sky, skyVersion, Shaders.Version)) CaptureSky(sky);
+        _captured = (sky, skyVersion, Shaders.Version);
+
+        if (!hasWalls) _roomLight.Forget();
+        else if (camera.DrawsToScreen) _roomLight.Update(_world, camera, _lights, _skyLight, (skyVersion, _scene.Air.W));
+        _roomLight.Write(ref _scene);
+        _scene.Exposure = new Vector4(_roomLight.Eyes * (atmosphere?.Exposure ?? 1), 0);
+        for (var i = 0; i < 9; i++) _scene.SkyLight[i] = _skyLight.Light[i] * _scene.Air.W;
+    }
+
+    private void CaptureSky(Material sky)
+    {
+        var kept = _scene;
+        _scene.Eye = default;
+        _skyLight.Capture(clipToWorld =>
+        {
+            _scene.ClipToWorld = clipToWorld;
+            WriteScene();
+            DrawSky(sky, ShaderFlags.Sky | ShaderFlags.Capture);
+        });
+        _scene = kept;
+    }
+
+    private void DrawShadows(ref DrawingStatistics statistics)
+    {
+        var toClip = _scene.WorldToClip;
+        _scene.WorldToClip = _shadow.WorldToClip;
+        WriteScene();
+        _shadow.Draw(_walk.Shadows, ref statistics);
+        _scene.WorldToClip = toClip;
+    }
+
+    private void Begin(Camera camera, Framebuffer target, bool marksSeeThrough)
+    {
+        target.DrawInto();
+        var (x, y) = ((int)(camera.Viewport.X * target.Width), (int)(camera.Viewport.Y * target.Height));
+        var (width, height) = ((uint)(camera.Viewport.Width * target.Width), (uint)(camera.Viewport.Height * target.Height));
+        _gl.Viewport(x, y, width, height);
+        _gl.Enable(EnableCap.ScissorTest);
+        _gl.Scissor(x, y, width, height);
+        _gl.DepthMask(true);
+        var background = camera.BackgroundColor;
+        _gl.ClearColor(background.R, background.G, background.B, marksSeeThrough ? 0 : background.A);
+        _gl.Clear(ClearBufferMask.DepthBufferBit | (camera.Background == CameraBackground.Color ? ClearBufferMask.ColorBufferBit : 0));
+    }
+
+    private void DrawSky(Material sky, ShaderFlags flags)
+    {
+        var material = GpuMaterial.Of(_gpu, _programs, sky, null, 0);
+        _gl.UseProgram(material.Program(flags));
+        material.Bind();
+        _gl.BindVertexArray(_noMesh);
+        _gl.Disable(EnableCap.Blend);
+        _gl.Disable(EnableCap.CullFace);
+        _gl.DepthFunc(DepthFunction.Lequal);
+        _gl.DrawArrays(PrimitiveType.Triangles, 0, 3);
+    }
+
+    /// <summary>A copy, because no shader may read the picture that it draws into.</summary>
+    private void KeepDepth(Framebuffer target)
+    {
+        _solidDepth.Resize(target.Width, target.Height);
+        _solidDepth.TakeOver(new PixelArea(0, 0, target.Width, target.Height));
+        _solidDepth.Bind();
+        target.DrawInto();
+    }
+
+    private void WriteScene()
+    {
+        _gl.BindBuffer(BufferTargetARB.UniformBuffer, _sceneBlock);
+        _gl.BufferData(BufferTargetARB.UniformBuffer, (nuint)Unsafe.SizeOf<SceneBlock>(), Unsafe.AsPointer(ref _scene), BufferUsageARB.StreamDraw);
+    }
+}
