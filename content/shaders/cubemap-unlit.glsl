@@ -6,5 +6,5 @@
 #pragma light none
 
 vec4 fragment() {
-    return display(texture(_Cube, viewDirection()).rgb * _Color.rgb, 1.0);
+    return vec4(texture(_Cube, viewDirection()).rgb * toScreen(_Color.rgb), 1);
 }

@@ -12,5 +12,5 @@ vec4 fragment() {
     float turn = radians(_Rotation);
     vec3 way = viewDirection();
     way.xz = mat2(cos(turn), sin(turn), -sin(turn), cos(turn)) * way.xz;
-    return sky(texture(_Tex, way).rgb * _Tint.rgb * _Exposure);
+    return sky(toLight(texture(_Tex, way).rgb) * _Tint.rgb * _Exposure);
 }

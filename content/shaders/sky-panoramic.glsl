@@ -14,5 +14,5 @@ vec4 fragment() {
     float turn = atan(way.x, way.z) / (2.0 * PI) - _Rotation / 360.0;
     float height = asin(clamp(way.y, -1.0, 1.0)) / PI;
     // The seam behind the viewer jumps by a whole picture; without mipmaps it cannot show.
-    return sky(textureLod(_MainTex, vec2(0.5 + turn, 0.5 + height), 0.0).rgb * _Tint.rgb * _Exposure);
+    return sky(toLight(textureLod(_MainTex, vec2(0.5 + turn, 0.5 + height), 0.0).rgb) * _Tint.rgb * _Exposure);
 }

@@ -8,6 +8,5 @@
 #pragma light none
 
 vec4 fragment() {
-    vec4 color = texture(_MainTex, uv) * _Color * vertexColor;
-    return display(color.rgb, color.a);
+    return tinted(texture(_MainTex, uv), _Color);
 }

@@ -5,10 +5,10 @@
 #pragma light none
 
 vec4 fragment() {
-    vec4 color = texture(_MainTex, uv) * _Color * vertexColor;
+    vec4 color = tinted(texture(_MainTex, uv), _Color);
 #ifdef _ALPHATEST_ON
     if (color.a < _Cutoff) discard;
     color.a = 1.0;   // what is not cut away is solid
 #endif
-    return display(color.rgb, color.a);
+    return color;
 }

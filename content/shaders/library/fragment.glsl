@@ -33,7 +33,7 @@ vec3 viewDirection() {
 // The side of the surface that is being looked at. A front keeps its normal, also where that was bent away to look round.
 vec3 facingNormal() {
     vec3 normal = normalize(worldNormal);
-    return !gl_FrontFacing && dot(normal, viewDirection()) > 0.0 ? -normal : normal;
+    return !gl_FrontFacing && dot(normal, eye.w > 0.5 ? ahead.xyz : worldPosition - eye.xyz) > 0.0 ? -normal : normal;
 }
 
 // The normal after a picture of bumps, whose blue points out of the surface.
@@ -52,7 +52,12 @@ vec3 toScreen(vec3 light) {
     return mix(light * 12.92, 1.055 * pow(light, vec3(1.0 / 2.4)) - 0.055, step(0.0031308, light));
 }
 
-// The same to within three steps in 255, for a fraction of the work.
+// The way back, for the colours of a texture that light is to fall on. Off by less than two steps in 255, but for near black.
+vec3 toLight(vec3 color) {
+    return color * (0.018 + color * (0.665 + color * 0.317));
+}
+
+// Like toScreen to within three steps in 255, for a fraction of the work.
 vec3 nearlyToScreen(vec3 light) {
     light = clamp(light, 0.0, 1.0);
     return min(light * 12.92, 1.14 * sqrt(light) - 0.14 * light);
@@ -74,6 +79,9 @@ vec3 toneCurve(vec3 light) {
 
 // Light that comes from all around, as a matt surface facing this way receives it.
 vec3 fromSky(vec3 n) {
+#ifndef FINE
+    return max(skyLight[0].rgb + skyLight[1].rgb * n.y + skyLight[2].rgb * n.z + skyLight[3].rgb * n.x, 0.0);
+#endif
     return max(skyLight[0].rgb
         + skyLight[1].rgb * n.y + skyLight[2].rgb * n.z + skyLight[3].rgb * n.x
         + skyLight[4].rgb * (n.x * n.y) + skyLight[5].rgb * (n.y * n.z) + skyLight[6].rgb * (3.0 * n.z * n.z - 1.0)
@@ -98,6 +106,12 @@ vec4 finish(vec3 light, float opacity) {
 
 vec4 display(vec3 color, float opacity) {
     return vec4(toScreen(color), opacity);
+}
+
+// The main texture of something unlit, in the colour of its material and its vertices.
+vec4 tinted(vec4 picture, vec4 color) {
+    color *= vertexColor;
+    return picture * display(color.rgb, color.a);
 }
 
 // For what stands behind everything: the scene takes its light from the same colours.

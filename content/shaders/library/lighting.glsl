@@ -19,7 +19,7 @@ float sunlightAt(vec3 point) {
     vec3 fromEdge = min(place, 1.0 - place);
     float inside = clamp(min(fromEdge.x, fromEdge.y) * 16.0, 0.0, 1.0);
     if (inside == 0.0 || place.z >= 1.0) return 1.0;
-    vec2 pixel = 1.0 / vec2(textureSize(sunShadow, 0));
+    vec2 pixel = vec2(shadowPixel.x);
 #ifdef FINE
     float lit = 0.25 * (texture(sunShadow, place + vec3(-0.4 * pixel.x, -1.1 * pixel.y, 0))
         + texture(sunShadow, place + vec3(1.1 * pixel.x, -0.4 * pixel.y, 0))
@@ -33,9 +33,7 @@ float sunlightAt(vec3 point) {
 
 // The same for this pixel, a little above its surface so that it does not shade itself.
 float sunlight(vec3 normal) {
-    vec3 across = vec3(worldToShadow[0].x, worldToShadow[1].x, worldToShadow[2].x);
-    float metresOfPixel = 1.0 / (length(across) * float(textureSize(sunShadow, 0).x));
-    return sunlightAt(worldPosition + normal * metresOfPixel * (0.6 + 2.0 * length(cross(normal, toSun.xyz))));
+    return sunlightAt(worldPosition + normal * shadowPixel.y * (0.6 + 2.0 * length(cross(normal, toSun.xyz))));
 }
 
 // The light of one lamp that arrives here; its direction points to the lamp.
@@ -82,6 +80,9 @@ struct Around {
     float open;   // how much of the sky is seen
 };
 
+// The grid holds the root of each light's share of this.
+const float BRIGHTEST_AROUND = 2.0;
+
 Around aroundHere(vec3 normal) {
 #ifndef WALLS
     return Around(fromSky(normal), vec3(0), 1.0);
@@ -91,7 +92,7 @@ Around aroundHere(vec3 normal) {
     vec3 fromEdge = min(place, 1.0 - place);
     if (roomOffset.w == 0.0 || min(fromEdge.x, min(fromEdge.y, fromEdge.z)) < 0.0) return Around(fromSky(normal), vec3(0), 1.0);
     vec4 light = texture(roomLight, place);
-    return Around(light.rgb, texture(roomSide, place).xyz * 2.0 - 1.0, light.a);
+    return Around(light.rgb * light.rgb * BRIGHTEST_AROUND, texture(roomSide, place).xyz * 2.0 - 1.0, light.a);
 }
 
 vec3 fromSide(Around around, vec3 direction) {

@@ -9,6 +9,7 @@ layout(std140) uniform Scene {
     vec4 clock;            // x: game seconds
     vec4 toSun;            // w: how dark its shadows are, 0 to 1
     vec4 sunColor;
+    vec4 shadowPixel;      // the side of a pixel of the sun's picture; x: as a share of that picture, y: in metres
     vec4 skyLight[9];      // light from all around, by direction: see fromSky
     vec4 exposure;         // what the picture makes of red, green and blue light
     vec4 fog;              // rgb, w: share lost on each metre

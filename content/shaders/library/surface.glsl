@@ -16,7 +16,8 @@
 Surface materialSurface() {
     vec4 color = _Color * vertexColor;
 #ifdef HAS_MainTex
-    color *= texture(_MainTex, uv);
+    vec4 paint = texture(_MainTex, uv);
+    color *= vec4(toLight(paint.rgb), paint.a);
 #endif
 #ifdef _ALPHATEST_ON
     if (color.a < _Cutoff) discard;
@@ -47,7 +48,7 @@ Surface materialSurface() {
     s.glow = _EmissionColor.rgb;
 #endif
 #ifdef HAS_EmissionMap
-    s.glow *= texture(_EmissionMap, uv).rgb;
+    s.glow *= toLight(texture(_EmissionMap, uv).rgb);
 #endif
     s.roughness = clamp(s.roughness, 0.06, 1.0);
     return s;

@@ -64,16 +64,9 @@ internal sealed class MaterialReader(DocumentContext context, ValueReader values
                 if (property.Name == Material.MainColor && color.A < 1) material.SetKeyword(Shader.BlendKeyword, true);
                 break;
             case ShaderPropertyKind.Texture or ShaderPropertyKind.Cube when node is TextNode { IsEmpty: false, Text: var name }:
-                context.FindAsset(typeof(Texture), name, node, plan, texture => SetTexture(material, property, (Texture?)texture));
+                context.FindAsset(typeof(Texture), name, node, plan, texture => material.SetTexture(property.Name, (Texture?)texture));
                 break;
         }
-    }
-
-    private static void SetTexture(Material material, ShaderProperty property, Texture? texture)
-    {
-        // Normal maps and the like hold numbers, which must not be read as colours.
-        if (texture is Picture picture) picture.IsColor = KeywordsOfProperties.GetValueOrDefault(property.Name) is null or "_EMISSION";
-        material.SetTexture(property.Name, texture);
     }
 
     private static bool IsCalled(string property, string name) =>

@@ -7,14 +7,14 @@ namespace Kovra.Engine;
 internal sealed class GltfMaterials
 {
     private readonly Dictionary<int, Material> _made = [];
-    private readonly Dictionary<(int Image, bool IsColor, TextureWrap), Picture> _pictures = [];
+    private readonly Dictionary<(int Image, TextureWrap), Picture> _pictures = [];
 
     public GltfMaterials(Gltf.ModelRoot source)
     {
         // Nearly all the time that a model takes goes into its pictures.
         var wanted = source.LogicalMaterials.SelectMany(material => material.Channels).Where(channel => channel.Texture?.PrimaryImage != null).Select(KeyOf).Distinct().ToArray();
         var pictures = new Picture[wanted.Length];
-        Parallel.For(0, wanted.Length, i => pictures[i] = Decode(source.LogicalImages[wanted[i].Image], wanted[i].IsColor, wanted[i].Wrap));
+        Parallel.For(0, wanted.Length, i => pictures[i] = Decode(source.LogicalImages[wanted[i].Image], wanted[i].Wrap));
         for (var i = 0; i < wanted.Length; i++) _pictures[wanted[i]] = pictures[i];
         foreach (var material in source.LogicalMaterials) _made[material.LogicalIndex] = Read(material);
     }
@@ -69,11 +69,11 @@ internal sealed class GltfMaterials
         if (keyword.Length > 0) material.SetKeyword(keyword, true);
     }
 
-    private static (int Image, bool IsColor, TextureWrap Wrap) KeyOf(Gltf.MaterialChannel channel) =>
-        (channel.Texture.PrimaryImage.LogicalIndex, channel.Key is "BaseColor" or "Emissive",
+    private static (int Image, TextureWrap Wrap) KeyOf(Gltf.MaterialChannel channel) =>
+        (channel.Texture.PrimaryImage.LogicalIndex,
             channel.TextureSampler?.WrapS == Gltf.TextureWrapMode.CLAMP_TO_EDGE ? TextureWrap.Clamp : TextureWrap.Repeat);
 
-    private static Picture Decode(Gltf.Image image, bool isColor, TextureWrap wrap)
+    private static Picture Decode(Gltf.Image image, TextureWrap wrap)
     {
         var name = image.Name ?? $"picture {image.LogicalIndex}";
         if (!PictureFile.TryDecode(image.Content.Content.ToArray(), out var picture, out var trouble))
@@ -81,7 +81,7 @@ internal sealed class GltfMaterials
             Log.Error($"The picture \"{name}\" in a model cannot be shown. {trouble}");
             picture = PictureFile.Checkerboard();
         }
-        (picture.Name, picture.IsColor, picture.Wrap, picture.Mipmaps) = (name, isColor, wrap, true);
+        (picture.Name, picture.Wrap, picture.Mipmaps) = (name, wrap, true);
         return picture;
     }
 

@@ -3,7 +3,16 @@ using System.Numerics;
 namespace Kovra.Engine;
 
 /// <summary>How a vertex hangs on up to four bones. The weights add up to 1.</summary>
-public record struct BoneWeights(int Bone0, int Bone1, int Bone2, int Bone3, Vector4 Weights);
+public record struct BoneWeights(int Bone0, int Bone1, int Bone2, int Bone3, Vector4 Weights)
+{
+    /// <summary>1 when both move alike, 0 when they have no bone in common.</summary>
+    internal readonly float SharedWith(in BoneWeights other) =>
+        MathF.Min(Weights.X, other.WeightOf(Bone0)) + MathF.Min(Weights.Y, other.WeightOf(Bone1))
+        + MathF.Min(Weights.Z, other.WeightOf(Bone2)) + MathF.Min(Weights.W, other.WeightOf(Bone3));
+
+    private readonly float WeightOf(int bone) =>
+        (Bone0 == bone ? Weights.X : 0) + (Bone1 == bone ? Weights.Y : 0) + (Bone2 == bone ? Weights.Z : 0) + (Bone3 == bone ? Weights.W : 0);
+}
 
 /// <summary>A named way to move the vertices, such as "mouthOpen". Fully applied at weight 100.</summary>
 public sealed record BlendShape(string Name, Vector3[] PositionOffsets, Vector3[]? NormalOffsets = null);

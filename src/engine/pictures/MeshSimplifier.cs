@@ -19,7 +19,11 @@ internal sealed class MeshSimplifier
     /// <summary>How much a wrongly shaded area counts against a wrong outline.</summary>
     private const float ShadingWeight = 0.02f;
 
+    /// <summary>A joint that is spanned by one edge cuts its corner by about this share of the edge when it bends.</summary>
+    private const float JointCut = 0.2f;
+
     private readonly Vector3[] _positions, _normals;
+    private readonly BoneWeights[] _bones;
     private readonly int[] _corner;
     private readonly Quadric[] _quadrics;
     private readonly int[] _triangles;
@@ -27,9 +31,10 @@ internal sealed class MeshSimplifier
     private readonly HashSet<(int, int)> _openEdges = [];
     private int _count;
 
-    private MeshSimplifier(Vector3[] positions, Vector3[] normals, int[] triangles)
+    private MeshSimplifier(Vector3[] positions, Vector3[] normals, BoneWeights[] bones, int[] triangles)
     {
         (_positions, _normals, _triangles, _count) = (positions, normals, (int[])triangles.Clone(), triangles.Length);
+        _bones = bones;
         _corner = FindCorners(positions);
         _quadrics = new Quadric[positions.Length];
         _isOpen = new bool[positions.Length];
@@ -41,10 +46,10 @@ internal sealed class MeshSimplifier
     /// Each shape has about half the triangles of the one before; the last ones are those that still tell something.
     /// The error is how far, in the units of the mesh, the outline may be off.
     /// </summary>
-    public static List<SimplerShape> Simplify(Vector3[] positions, Vector3[] normals, int[] triangles, int fewest = 60)
+    public static List<SimplerShape> Simplify(Vector3[] positions, Vector3[] normals, int[] triangles, BoneWeights[]? bones = null, int fewest = 60)
     {
         var shapes = new List<SimplerShape>();
-        var simplifier = new MeshSimplifier(positions, normals, triangles);
+        var simplifier = new MeshSimplifier(positions, normals, bones ?? [], triangles);
         var error = 0f;
         for (var target = triangles.Length / 3 / 2; target >= fewest; target /= 2)
         {
@@ -175,7 +180,8 @@ internal sealed class MeshSimplifier
                     var vertex = _triangles[triangle + k];
                     var to = _corner[vertex];
                     if (to == from || _isOpen[from] && !_openEdges.Contains(Sorted(from, to))) continue;
-                    var cost = (_quadrics[from] + _quadrics[to]).ErrorAt(_positions[to]) + ShadingError(triangle, from, vertex) * area;
+                    var cost = (_quadrics[from] + _quadrics[to]).ErrorAt(_positions[to]) + ShadingError(triangle, from, vertex) * area
+                        + BendingError(from, to);
                     if (cost < lowest) (best, lowest) = (to, cost);
                 }
             if (best >= 0) moves.Add((from, best, lowest));
@@ -196,6 +202,14 @@ internal sealed class MeshSimplifier
         var own = triangle;
         while (_corner[_triangles[own]] != from) own++;
         return Vector3.DistanceSquared(_normals[_triangles[own]], _normals[vertex]) * ShadingWeight;
+    }
+
+    /// <summary>A straight sleeve needs no corners at its elbow, until the arm is bent.</summary>
+    private float BendingError(int from, int to)
+    {
+        if (_bones.Length == 0) return 0;
+        var cut = (1 - _bones[from].SharedWith(_bones[to])) * JointCut;
+        return cut * cut * Vector3.DistanceSquared(_positions[from], _positions[to]);
     }
 
     /// <summary>
@@ -259,41 +273,5 @@ internal sealed class MeshSimplifier
         }
 
         public ReadOnlySpan<int> Of(int corner) => _triangles.AsSpan(_starts[corner].._starts[corner + 1]);
-    }
-
-    /// <summary>The sum of squared distances to many planes, each with a weight, as a function of the place.</summary>
-    private struct Quadric
-    {
-        private Vector3 _diagonal, _mixed, _linear;
-        private float _constant, _weight;
-
-        public static Quadric FromPlane(Vector3 normal, Vector3 point, float weight)
-        {
-            var offset = -Vector3.Dot(normal, point);
-            return new Quadric
-            {
-                _diagonal = normal * normal * weight,
-                _mixed = new Vector3(normal.X * normal.Y, normal.Y * normal.Z, normal.Z * normal.X) * weight,
-                _linear = normal * (offset * weight),
-                _constant = offset * offset * weight,
-                _weight = weight,
-            };
-        }
-
-        public static Quadric operator +(Quadric one, Quadric other) => new()
-        {
-            _diagonal = one._diagonal + other._diagonal,
-            _mixed = one._mixed + other._mixed,
-            _linear = one._linear + other._linear,
-            _constant = one._constant + other._constant,
-            _weight = one._weight + other._weight,
-        };
-
-        /// <summary>The mean squared distance.</summary>
-        public readonly float ErrorAt(Vector3 p)
-        {
-            var sum = Vector3.Dot(_diagonal, p * p) + 2 * Vector3.Dot(_mixed, new Vector3(p.X * p.Y, p.Y * p.Z, p.Z * p.X)) + 2 * Vector3.Dot(_linear, p) + _constant;
-            return _weight > 0 ? MathF.Max(sum, 0) / _weight : 0;
-        }
     }
 }

@@ -21,9 +21,6 @@ public sealed class Picture : Texture
     public byte[] Pixels { get; private set; }
     public bool Mipmaps { get; set; }
 
-    /// <summary>False for data that is no colour, such as normal maps.</summary>
-    public bool IsColor { get; set; } = true;
-
     /// <summary>The colours were multiplied by their opacity already; blend them with one instead of the opacity.</summary>
     public bool IsPremultiplied { get; init; }
 

@@ -57,6 +57,7 @@ internal sealed unsafe class CameraPainter : IDisposable
         statistics.Objects += _walk.Count;
         if (sun != null) DrawShadows(ref statistics);
         _scene.WorldToShadow = _shadow.WorldToTexture;
+        _scene.ShadowPixel = new Vector4(1, _quality.ShadowRadius * 2, 0, 0) / _quality.ShadowSize;
         _scene.ToSun.W = sun == null ? 0 : 1;
         WriteScene();
         _shadow.Bind();

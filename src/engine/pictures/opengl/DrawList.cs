@@ -89,6 +89,7 @@ internal sealed unsafe class DrawList(Gpu gpu)
             gl.DrawElementsInstanced(PrimitiveType.Triangles, (uint)count, DrawElementsType.UnsignedInt, (void*)(start * sizeof(int)), (uint)(i - first));
             statistics.DrawCalls++;
             statistics.Triangles += count / 3 * (i - first);
+            gpu.NoteTriangles(count / 3 * (i - first));
         }
     }
 

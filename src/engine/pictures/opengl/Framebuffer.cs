@@ -12,11 +12,11 @@ internal sealed unsafe class Framebuffer : IDisposable
     private readonly uint _plain, _depth;
     private readonly uint _sampled, _sampledColor, _sampledDepth;
 
-    public Framebuffer(Gpu gpu, int width, int height, int samples, InternalFormat format)
+    public Framebuffer(Gpu gpu, int width, int height, int samples)
     {
         (_gpu, Width, Height, Samples) = (gpu, width, height, samples);
         var gl = gpu.GL;
-        Color = NewTexture(format, PixelFormat.Rgba, PixelType.UnsignedByte);
+        Color = NewTexture(InternalFormat.Rgba8, PixelFormat.Rgba, PixelType.UnsignedByte);
         _depth = NewTexture(InternalFormat.DepthComponent24, PixelFormat.DepthComponent, PixelType.UnsignedInt);
         _plain = gl.GenFramebuffer();
         gl.BindFramebuffer(FramebufferTarget.Framebuffer, _plain);
@@ -26,7 +26,7 @@ internal sealed unsafe class Framebuffer : IDisposable
 
         _sampled = gl.GenFramebuffer();
         gl.BindFramebuffer(FramebufferTarget.Framebuffer, _sampled);
-        _sampledColor = NewBuffer(format, FramebufferAttachment.ColorAttachment0);
+        _sampledColor = NewBuffer(InternalFormat.Rgba8, FramebufferAttachment.ColorAttachment0);
         _sampledDepth = NewBuffer(InternalFormat.DepthComponent24, FramebufferAttachment.DepthAttachment);
     }
 

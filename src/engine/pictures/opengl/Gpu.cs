@@ -24,8 +24,10 @@ internal sealed class Gpu(GL gl) : IDisposable
 {
     private const int FramesBetweenSweeps = 60;
     private const int IdleFrames = 1800;
+    private static int TrianglesInAPortion => (int?)AppContext.GetData("portion") ?? 12_000;
 
     private readonly List<(WeakReference Owner, GpuCopy Copy)> _kept = [];
+    private int _unpainted;
 
     public GL GL { get; } = gl;
 
@@ -46,6 +48,17 @@ internal sealed class Gpu(GL gl) : IDisposable
     public void BeginFrame()
     {
         if (++Frame % FramesBetweenSweeps == 0) Sweep();
+    }
+
+    /// <summary>
+    /// Software drawing places triangles on this thread, and paints them on all others only when it is told to begin. Told
+    /// early and often, it does both at once.
+    /// </summary>
+    public void NoteTriangles(int count)
+    {
+        if (!IsSoftware || (_unpainted += count) < TrianglesInAPortion) return;
+        _unpainted = 0;
+        GL.Flush();
     }
 
     public void Dispose()

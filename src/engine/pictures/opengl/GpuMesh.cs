@@ -16,9 +16,6 @@ internal sealed unsafe class GpuMesh : GpuCopy
     private const int FewestTriangles = 300;
     private const int FramesToSettle = 30;
 
-    /// <summary>Lips and lids hardly count for an outline and are what people look at: meshes with blend shapes stay fine for longer.</summary>
-    private const float FaceStrictness = 8;
-
     private static readonly Task<List<SimplerShape>[]> NothingSimpler = Task.FromResult<List<SimplerShape>[]>([]);
 
     // Two at a time: a scene that has just come in has hundreds of meshes, and the frames go on meanwhile.
@@ -177,9 +174,11 @@ internal sealed unsafe class GpuMesh : GpuCopy
             if (Gpu.Frame - _uploadedIn < FramesToSettle) return;
             var (positions, triangles) = (mesh.Positions, mesh.Triangles);
             var normals = mesh.Normals.Length == positions.Length ? mesh.Normals : [];
+            var bones = mesh.BoneWeights.Length == positions.Length ? mesh.BoneWeights : [];
             var counts = _parts.Select(part => part.Full.Count / 3).ToArray();
             _simplifying = counts.Max() < FewestTriangles ? NothingSimpler
-                : Workers.StartNew(() => triangles.Select((part, i) => counts[i] < FewestTriangles ? [] : MeshSimplifier.Simplify(positions, normals, part)).ToArray());
+                : Workers.StartNew(() => triangles
+                    .Select((part, i) => counts[i] < FewestTriangles ? [] : MeshSimplifier.Simplify(positions, normals, part, bones)).ToArray());
             return;
         }
         if (!_simplifying.IsCompleted || _simplifying == NothingSimpler) return;
@@ -191,13 +190,12 @@ internal sealed unsafe class GpuMesh : GpuCopy
     private void UploadSimpler(Mesh mesh, List<SimplerShape>[] shapes)
     {
         var total = _parts.Sum(part => part.Full.Count);
-        var strictness = mesh.BlendShapes.Length > 0 ? FaceStrictness : 1;
         for (var part = 0; part < _parts.Length; part++)
         {
             var simpler = new (TriangleRange, float)[shapes[part].Count];
             for (var i = 0; i < simpler.Length; i++)
             {
-                simpler[i] = (new TriangleRange(total, shapes[part][i].Triangles.Length), shapes[part][i].Error * strictness);
+                simpler[i] = (new TriangleRange(total, shapes[part][i].Triangles.Length), shapes[part][i].Error);
                 total += shapes[part][i].Triangles.Length;
             }
             _parts[part] = new Piece(_parts[part].Full, simpler);

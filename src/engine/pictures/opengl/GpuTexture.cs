@@ -3,7 +3,10 @@ using Silk.NET.OpenGL;
 
 namespace Kovra.Engine;
 
-/// <summary>A texture on the device. Its first row is the lowest, as the device wants it.</summary>
+/// <summary>
+/// A texture on the device. Its first row is the lowest, as the device wants it. Its bytes stay as they are, and shaders
+/// turn them into light: software drawing reads plain bytes much faster than colours that it has to convert.
+/// </summary>
 internal sealed unsafe class GpuTexture : GpuCopy
 {
     private static readonly Dictionary<string, Picture> Plain = new()
@@ -12,7 +15,7 @@ internal sealed unsafe class GpuTexture : GpuCopy
         ["black"] = Make(0, 0, 0, 255),
         ["grey"] = Make(128, 128, 128, 255),
         ["clear"] = Make(0, 0, 0, 0),
-        ["normal"] = Make(128, 128, 255, 255, isColor: false),
+        ["normal"] = Make(128, 128, 255, 255),
     };
 
     private static readonly Dictionary<string, CubeTexture> PlainCubes = Plain.ToDictionary(pair => pair.Key,
@@ -55,7 +58,7 @@ internal sealed unsafe class GpuTexture : GpuCopy
         GpuTexture copy;
         if (texture is RenderTexture target)
         {
-            var framebuffer = new Framebuffer(gpu, target.Width, target.Height, target.AntiAliasing, InternalFormat.Srgb8Alpha8);
+            var framebuffer = new Framebuffer(gpu, target.Width, target.Height, target.AntiAliasing);
             copy = new GpuTexture { Gpu = gpu, Id = framebuffer.Color, Target = TextureTarget.Texture2D, Framebuffer = framebuffer };
         }
         else copy = new GpuTexture { Gpu = gpu, Id = gpu.GL.GenTexture(), Target = texture is CubeTexture ? TextureTarget.TextureCubeMap : TextureTarget.Texture2D };
@@ -107,13 +110,9 @@ internal sealed unsafe class GpuTexture : GpuCopy
             picture.Pixels.AsSpan(((area.Bottom - 1 - row) * picture.Width + area.Left) * 4, rowBytes).CopyTo(turned.AsSpan(row * rowBytes));
         fixed (byte* pixels = turned)
         {
-            if (isNew)
-            {
-                // Interface pictures go to the screen as they are; turning them into light and back would gain nothing.
-                var format = picture is { IsColor: true, IsPremultiplied: false } ? InternalFormat.Srgb8Alpha8 : InternalFormat.Rgba8;
-                gl.TexImage2D(Target, 0, format, (uint)picture.Width, (uint)picture.Height, 0, PixelFormat.Rgba, PixelType.UnsignedByte, pixels);
-            }
-            else gl.TexSubImage2D(Target, 0, area.Left, picture.Height - area.Bottom, (uint)area.Width, (uint)area.Height, PixelFormat.Rgba, PixelType.UnsignedByte, pixels);
+            var (width, height) = ((uint)area.Width, (uint)area.Height);
+            if (isNew) gl.TexImage2D(Target, 0, InternalFormat.Rgba8, width, height, 0, PixelFormat.Rgba, PixelType.UnsignedByte, pixels);
+            else gl.TexSubImage2D(Target, 0, area.Left, picture.Height - area.Bottom, width, height, PixelFormat.Rgba, PixelType.UnsignedByte, pixels);
         }
         ArrayPool<byte>.Shared.Return(turned);
         if (picture.Mipmaps) gl.GenerateMipmap(Target);
@@ -124,9 +123,9 @@ internal sealed unsafe class GpuTexture : GpuCopy
         // Seen from inside, with the top row first, is how the device wants the sides of a cube.
         for (var side = 0; side < cube.Sides.Count; side++)
             fixed (byte* pixels = cube.Sides[side].Pixels)
-                Gpu.GL.TexImage2D(TextureTarget.TextureCubeMapPositiveX + side, 0, InternalFormat.Srgb8Alpha8, (uint)cube.Width, (uint)cube.Width, 0, PixelFormat.Rgba, PixelType.UnsignedByte, pixels);
+                Gpu.GL.TexImage2D(TextureTarget.TextureCubeMapPositiveX + side, 0, InternalFormat.Rgba8,
+                    (uint)cube.Width, (uint)cube.Width, 0, PixelFormat.Rgba, PixelType.UnsignedByte, pixels);
     }
 
-    private static Picture Make(byte red, byte green, byte blue, byte opacity, bool isColor = true) =>
-        new(1, 1, [red, green, blue, opacity]) { IsColor = isColor };
+    private static Picture Make(byte red, byte green, byte blue, byte opacity) => new(1, 1, [red, green, blue, opacity]);
 }

@@ -9,7 +9,7 @@ internal struct SceneBlock
     public const int MostLamps = 32;
 
     public Matrix4x4 WorldToClip, ClipToWorld, WorldToShadow;
-    public Vector4 Eye, Ahead, PictureSize, Clock, ToSun, SunColor;
+    public Vector4 Eye, Ahead, PictureSize, Clock, ToSun, SunColor, ShadowPixel;
     public Harmonics SkyLight;
     public Vector4 Exposure, Fog, Air, RoomScale, RoomOffset;
     public Lamps LampData;

@@ -48,7 +48,7 @@ internal sealed class SceneWalk(Gpu gpu, GpuPrograms programs) : IDisposable
                 IsSettled &= !copy.IsBeingSimplified;
                 var scale = MathF.Max(bounds.Extents.Length() / MathF.Max(mesh.Bounds.Extents.Length(), 1e-6f), 1e-6f);
                 var look = Describe(renderer, copy, mesh);
-                if (isSeen) AddSeen(look, view.ToleranceFor(bounds) / scale, view.DistanceTo(bounds), bounds.Extents.Length());
+                if (isSeen) AddSeen(look, view.ToleranceFor(bounds, isFace: mesh.BlendShapes.Length > 0) / scale, view.DistanceTo(bounds), bounds.Extents.Length());
                 if (throwsShadow) AddShadow(look, mesh, bounds, sun!.Value.ToleranceFor(bounds) / scale);
             }
         Seen.Plan(_objects);

@@ -18,7 +18,7 @@ internal sealed class ScreenPicture(Gpu gpu, Screen screen, SheetPainter sheets)
         if (_picture == null || (_picture.Width, _picture.Height, _picture.Samples) != (width, height, quality.AntiAliasing))
         {
             _picture?.Dispose();
-            _picture = new Framebuffer(gpu, width, height, quality.AntiAliasing, InternalFormat.Rgba8);
+            _picture = new Framebuffer(gpu, width, height, quality.AntiAliasing);
         }
         _picture.DrawInto();
         Clear(opacity: IsSmoothed ? 0 : 1);
