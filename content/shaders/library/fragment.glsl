@@ -109,8 +109,8 @@ vec4 display(vec3 color, float opacity) {
 }
 
 // The main texture of something unlit, in the colour of its material and its vertices.
-vec4 tinted(vec4 picture, vec4 color) {
-    color *= vertexColor;
+vec4 tinted(vec4 picture, vec4 tint) {
+    vec4 color = tint * vertexColor;
     return picture * display(color.rgb, color.a);
 }
 

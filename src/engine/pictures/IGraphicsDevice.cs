@@ -5,6 +5,9 @@ internal interface IGraphicsDevice
 {
     bool IsSettled { get; }
 
+    /// <summary>Meshes, textures and materials that take memory on the device.</summary>
+    int KeptCount { get; }
+
     /// <summary>Draws into the camera's own target, outside the frame's usual order.</summary>
     void Draw(Camera camera);
 

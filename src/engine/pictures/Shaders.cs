@@ -32,12 +32,10 @@ public static class Shaders
     private const string Suffix = ".glsl";
     private static readonly string? Folder = FindSourceFolder();
     private static readonly Lock Reading = new();
+    private static readonly List<WatchedFolder> Watched = [];
     private static Dictionary<string, Shader> _known = [];
-    private static FileSystemWatcher? _watcher;
+    private static int _version;
     private static volatile bool _stale = true;
-
-    /// <summary>Grows whenever the texts were read again.</summary>
-    public static int Version { get; private set; }
 
     public static IEnumerable<string> Names => Known().Keys;
 
@@ -47,14 +45,18 @@ public static class Shaders
     /// <summary>A text that shaders share, such as "lighting".</summary>
     internal static string Library(string name) => Read($"library/{name}{Suffix}");
 
-    internal static void WatchForChanges()
+    /// <summary>Grows whenever the texts were read again.</summary>
+    internal static int CurrentVersion()
     {
-        if (Folder == null || _watcher != null) return;
-        _watcher = new FileSystemWatcher(Folder, "*" + Suffix) { IncludeSubdirectories = true, EnableRaisingEvents = true };
-        _watcher.Changed += (_, _) => _stale = true;
-        _watcher.Created += (_, _) => _stale = true;
-        _watcher.Renamed += (_, _) => _stale = true;
+        Known();
+        return _version;
     }
+
+    /// <summary>Null for a program that was published: its texts cannot change.</summary>
+    internal static IDisposable? WatchSources() => Folder == null ? null : new WatchedFolder(Folder);
+
+    /// <summary>The shaders in one more folder count, and are read again when they change, until the answer is disposed.</summary>
+    internal static IDisposable Add(string folder) => new WatchedFolder(folder);
 
     /// <summary>Materials are read on several threads at once; none of them may see the table before it is filled.</summary>
     private static Dictionary<string, Shader> Known()
@@ -66,7 +68,7 @@ public static class Shaders
     {
         _stale = false;
         var known = new Dictionary<string, Shader>();
-        foreach (var file in List())
+        foreach (var file in List().Concat(Watched.Where(other => other.Path != Folder).SelectMany(other => other.Files)))
         {
             try
             {
@@ -79,7 +81,7 @@ public static class Shaders
             }
         }
         _known = known;
-        Version++;
+        _version++;
         return known;
     }
 
@@ -90,7 +92,7 @@ public static class Shaders
 
     private static string Read(string file)
     {
-        if (Folder != null) return File.ReadAllText(Path.Combine(Folder, file));
+        if (Folder != null || Path.IsPathRooted(file)) return File.ReadAllText(Path.Combine(Folder ?? "", file));
         using var text = new StreamReader(Assembly.GetExecutingAssembly().GetManifestResourceStream("shaders/" + file)
             ?? throw new FileNotFoundException($"The program holds no shader text {file}."));
         return text.ReadToEnd();
@@ -102,5 +104,34 @@ public static class Shaders
             if (File.Exists(Path.Combine(folder.FullName, "Kovra.slnx")))
                 return Path.Combine(folder.FullName, "content", "shaders") is var shaders && Directory.Exists(shaders) ? shaders : null;
         return null;
+    }
+
+    private sealed class WatchedFolder : IDisposable
+    {
+        private readonly FileSystemWatcher _watcher;
+
+        public WatchedFolder(string path)
+        {
+            _watcher = new FileSystemWatcher(path, "*" + Suffix) { IncludeSubdirectories = true };
+            _watcher.Changed += (_, _) => _stale = true;
+            _watcher.Created += (_, _) => _stale = true;
+            _watcher.Renamed += (_, _) => _stale = true;
+            _watcher.Deleted += (_, _) => _stale = true;
+            // A system allows only so many watchers, and the program runs as well without.
+            try { _watcher.EnableRaisingEvents = true; }
+            catch (IOException failure) { Log.Warning($"Changes to the shaders in {path} will not be noticed. {failure.Message}"); }
+            lock (Reading) Watched.Add(this);
+            if (path != Folder) _stale = true;
+        }
+
+        public string Path => _watcher.Path;
+        public string[] Files => Directory.GetFiles(Path, "*" + Suffix);
+
+        public void Dispose()
+        {
+            lock (Reading) Watched.Remove(this);
+            if (Path != Folder) _stale = true;
+            _watcher.Dispose();
+        }
     }
 }

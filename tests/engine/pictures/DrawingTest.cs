@@ -18,7 +18,8 @@ public class DrawingTest
             var ball = SimpleMesh.Sphere(0.1f, segments: 64);
             var mesh = new Mesh { Positions = ball.Positions, Normals = ball.Normals, Triangles = ball.Triangles };
             if (hasShapes) mesh.BlendShapes = [new BlendShape("mouthOpen", new Vector3[ball.Positions.Length])];
-            studio.Add(mesh, Studio.Plain(Color.White), new Vector3(0, 0, 5));
+            studio.Camera.Orthographic = false;
+            studio.Add(mesh, Studio.Plain(Color.White), new Vector3(0, 0, 1.5f));
             var patience = System.Diagnostics.Stopwatch.StartNew();
             do studio.Shoot();
             while (Drawn() >= ball.Triangles[0].Length / 3 && patience.Elapsed < TimeSpan.FromSeconds(30));
@@ -102,6 +103,54 @@ public class DrawingTest
         shown = studio.Shoot();
         Studio.Same(new Color(1, 0, 0), shown, 72, 37);
         Studio.Same(new Color(1, 0, 1), shown, 72, 53);
+    }
+
+    [Fact] public void The_colours_of_vertices_show_as_they_are()
+    {
+        using var studio = new Studio();
+        var wall = SimpleMesh.Wall(2, 2);
+        wall.Colors = [.. wall.Positions.Select(_ => Red)];
+        studio.Add(wall, Studio.Plain(Color.White), new Vector3(0, 0, 5));
+        Studio.Same(Red, studio.Shoot(), 80, 45);
+    }
+
+    [Fact] public void Edges_are_smoothed_without_samples_but_see_through_things_stay_sharp()
+    {
+        using var studio = new Studio();
+        var wall = studio.Add(SimpleMesh.Wall(3, 3), Studio.Plain(Color.White), new Vector3(0, 0, 5));
+        wall.Transform.Angles = new Vector3(0, 0, 20);
+        Assert.Equal(0, Greys(studio.Shoot()));
+
+        Engine.Screen.Current.Quality.SmoothsEdges = true;
+        Assert.InRange(Greys(studio.Shoot("smooth edges")), 100, 600);
+
+        // Fine lines, as of lettering, in the middle of a page.
+        var lines = new Picture(48, 48) { Filter = TextureFilter.Sharp };
+        for (var i = 0; i < lines.Pixels.Length; i++) lines.Pixels[i] = (byte)(i % 4 == 3 || (i / 4 % 48 + i / 4 / 48 / 3) % 5 == 0 ? 255 : 0);
+        wall.Transform.Angles = default;
+        wall.SharedMaterial = new Material(Shaders.Sprite).SetTexture(Material.MainTexture, lines);
+        var page = studio.Shoot();
+        for (var x = 60; x < 100; x++) Studio.Same(lines.ColorAt(x - 56, 24), page, x, 45);
+
+        static int Greys(Picture picture) => picture.Pixels.Count(value => value is > 20 and < 235) / 3;
+    }
+
+    [Fact] public void What_was_destroyed_gives_its_memory_on_the_device_back()
+    {
+        using var studio = new Studio();
+        studio.Shoot();
+        var device = Engine.Screen.Current.Device!;
+        var before = device.KeptCount;
+        var (mesh, picture) = (SimpleMesh.Box(), new Picture(4, 4));
+        var material = Studio.Plain(Red).SetTexture(Material.MainTexture, picture);
+        var box = studio.Add(mesh, material, new Vector3(0, 0, 5));
+        studio.Shoot();
+        Assert.Equal(before + 3, device.KeptCount);
+
+        box.SceneObject.Destroy();
+        foreach (var asset in new Asset[] { mesh, picture, material }) asset.Destroy();
+        for (var frame = 0; frame < 61; frame++) studio.Shoot();
+        Assert.Equal(before, device.KeptCount);
     }
 
     [Fact] public void Values_of_one_renderer_leave_the_shared_material_alone()

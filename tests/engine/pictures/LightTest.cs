@@ -39,6 +39,37 @@ public class LightTest
         Assert.InRange(studio.Shoot().ColorAt(80, 45).G, 0.3f, 1);
     }
 
+    [Fact] public void A_shadow_is_drawn_once_while_its_thing_stands_and_follows_it_when_it_moves_or_goes()
+    {
+        using var studio = Dark();
+        Shine(LightType.Sun, default, new Vector3(45, 0, 0));
+        studio.Add(SimpleMesh.Wall(8, 8), Matt, new Vector3(0, 0, 6));
+        var box = studio.Add(SimpleMesh.Box(), Matt, new Vector3(0, 1.5f, 4));
+        var lit = studio.Shoot().ColorAt(130, 53);
+        Studio.Same(Color.Black, studio.Shoot(), 80, 53);
+        Assert.Equal(2, Engine.Screen.Current.Statistics.DrawCalls);
+
+        foreach (var (from, to) in new[] { (0, 2), (2, -2), (-2, 0) })
+        {
+            box.Transform.Position = new Vector3(to, 1.5f, 4);
+            var picture = studio.Shoot();
+            Studio.Same(lit, picture, 80 + from * 16, 53);
+            Studio.Same(Color.Black, picture, 80 + to * 16, 53);
+        }
+        box.SceneObject.Destroy();
+        studio.Shoot();
+        Studio.Same(lit, studio.Shoot(), 80, 53);
+    }
+
+    [Fact] public void Fog_takes_its_share_on_each_metre()
+    {
+        using var studio = Dark();
+        (Atmosphere.Current.FogColor, Atmosphere.Current.FogDensity) = (new Color(0.7f, 0, 0), 0.1f);
+        studio.Add(SimpleMesh.Wall(2, 2), Matt, new Vector3(0, 0, 7));
+        var share = 1 - MathF.Exp(-0.7f);
+        Studio.Same((new Color(0.7f, 0, 0).Linear * share).Gamma, studio.Shoot(), 80, 45);
+    }
+
     [Fact] public void A_lamp_fades_to_nothing_at_its_range_and_a_spot_at_the_edge_of_its_cone()
     {
         using var studio = Dark();

@@ -96,8 +96,8 @@ internal sealed unsafe class CameraPainter : IDisposable
         _scene.Fog = (atmosphere?.FogColor.Linear ?? Color.Clear).ToVector() with { W = atmosphere?.FogDensity ?? 0 };
         _scene.Air.Y = atmosphere is { FogColor.A: > 0 } ? 0 : 1;
         _scene.Air.W = atmosphere?.SkyLight ?? 1;
-        if (_captured != (sky, skyVersion, Shaders.Version)) CaptureSky(sky);
-        _captured = (sky, skyVersion, Shaders.Version);
+        if (_captured != (sky, skyVersion, _programs.Version)) CaptureSky(sky);
+        _captured = (sky, skyVersion, _programs.Version);
 
         if (!hasWalls) _roomLight.Forget();
         else if (camera.DrawsToScreen) _roomLight.Update(_world, camera, _lights, _skyLight, (skyVersion, _scene.Air.W));

@@ -57,7 +57,7 @@ internal sealed class GpuMaterial : GpuCopy
             gpu.Keep((object?)overrides ?? material, copy);
         }
         copy.LastUsed = gpu.Frame;
-        var versions = (Shaders.Version, material.Version, overrides?.Version ?? 0);
+        var versions = (programs.Version, material.Version, overrides?.Version ?? 0);
         if (copy.Versions != versions) copy.Refresh(versions);
         return copy;
     }

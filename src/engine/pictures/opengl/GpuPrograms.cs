@@ -16,6 +16,9 @@ internal sealed class GpuPrograms(Gpu gpu) : IDisposable
 
     private readonly Dictionary<(Shader, string Keywords, ShaderFlags, Lighting), uint> _programs = [];
 
+    /// <summary>Of the texts that the programs were made from. A program from another version is gone.</summary>
+    public int Version { get; private set; }
+
     /// <summary>Of the scene that is drawn now.</summary>
     public Lighting Lighting { get; set; }
 
@@ -30,14 +33,21 @@ internal sealed class GpuPrograms(Gpu gpu) : IDisposable
         return _programs[key] = program;
     }
 
-    /// <summary>After the texts were read again.</summary>
-    public void Clear()
+    /// <summary>Between frames: drops all programs when the texts have changed, and says whether they had.</summary>
+    public bool Refresh()
+    {
+        var version = Shaders.CurrentVersion();
+        if (version == Version) return false;
+        Version = version;
+        Dispose();
+        return true;
+    }
+
+    public void Dispose()
     {
         foreach (var program in _programs.Values.Distinct()) gpu.GL.DeleteProgram(program);
         _programs.Clear();
     }
-
-    public void Dispose() => Clear();
 
     private uint Build(Shader shader, string keywords, ShaderFlags flags, Lighting lighting)
     {

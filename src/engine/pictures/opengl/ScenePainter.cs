@@ -15,8 +15,8 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
     private readonly ScreenPicture _picture;
     private readonly List<Camera> _cameras = [];
     private readonly IDisposable _hook;
+    private readonly IDisposable? _shaderWatch = Shaders.WatchSources();
     private DrawingStatistics _statistics;
-    private int _shadersVersion;
     private bool _showsOverlaysAlone;
 
     public ScenePainter(World world, Func<string, nint> addressOf)
@@ -29,13 +29,14 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
         _views = new CameraPainter(world, _gpu, _programs);
         _sheets = new SheetPainter(_gpu, _programs);
         _picture = new ScreenPicture(_gpu, _screen, _sheets);
-        Shaders.WatchForChanges();
         _screen.Device = this;
         _hook = world.On(FrameStep.Draw, DrawFrame);
     }
 
     /// <summary>False after a frame that would have looked like the one before, and was not drawn.</summary>
     public bool HasNewPicture { get; private set; }
+
+    public int KeptCount => _gpu.Count;
 
     public bool IsSettled => _views.IsSettled;
 
@@ -79,6 +80,7 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
     public void Dispose()
     {
         _hook.Dispose();
+        _shaderWatch?.Dispose();
         _screen.Device = null;
         _views.Dispose();
         _sheets.Dispose();
@@ -100,7 +102,7 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
     {
         _gpu.BeginFrame();
         _statistics = default;
-        RefreshShaders();
+        if (_programs.Refresh()) ForgetScreen();
         _sheets.Refresh(_world);
         _cameras.Clear();
         foreach (var list in _world.Index.Of(typeof(Camera)))
@@ -128,14 +130,6 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
         }
         _sheets.DrawOverlays(ref _statistics);
         (HasNewPicture, _showsOverlaysAlone) = (true, _cameras.Count == 0);
-    }
-
-    private void RefreshShaders()
-    {
-        if (Shaders.Find(Shaders.Error) == null || _shadersVersion == Shaders.Version) return;
-        _programs.Clear();
-        ForgetScreen();
-        _shadersVersion = Shaders.Version;
     }
 
     private Picture ReadPixels(int width, int height)

@@ -1,0 +1,69 @@
+using System.Numerics;
+using Kovra.Engine;
+
+namespace Kovra.Tests;
+
+public sealed class ShaderTest : IDisposable
+{
+    private readonly DirectoryInfo _folder = Directory.CreateTempSubdirectory("kovra-shaders-");
+    private readonly Studio _studio = new();
+    private readonly IDisposable _shaders;
+
+    public ShaderTest() => _shaders = Shaders.Add(_folder.FullName);
+
+    [Fact] public void A_changed_text_shows_while_the_program_runs_and_a_broken_one_is_named()
+    {
+        Write("return vec4(0, 1, 0, 1);");
+        _studio.Add(SimpleMesh.Wall(2, 2), new Material("Test/Own"), new Vector3(0, 0, 5));
+        Until(color => color == new Color(0, 1, 0));
+
+        _studio.ExpectError("own.glsl does not compile");
+        Write("return nonsense;");
+        Until(color => color.R > color.G);
+
+        Write("return vec4(0, 0, 1, 1);");
+        Until(color => color == new Color(0, 0, 1));
+    }
+
+    [Theory, InlineData(0), InlineData(4)]
+    public void A_camera_that_keeps_its_depth_tells_how_far_the_solid_thing_behind_a_pixel_is(int samples)
+    {
+        Write("return vec4(vec3(solidDistance() / 10.0), 1);", "#pragma queue blended");
+        (_studio.Camera.KeepsDepth, _studio.Camera.Orthographic, Engine.Screen.Current.Quality.AntiAliasing) = (true, false, samples);
+        _studio.Add(SimpleMesh.Wall(40, 40), Studio.Plain(Color.Black), new Vector3(0, 0, 8));
+        _studio.Add(SimpleMesh.Wall(1, 1), Studio.Plain(Color.Black), new Vector3(0, 0, 3));
+        _studio.Add(SimpleMesh.Wall(9, 9), new Material("Test/Own"), new Vector3(0, 0, 1));
+        var picture = _studio.Shoot();
+        Studio.Same(new Color(0.3f, 0.3f, 0.3f), picture, 80, 45);
+        Studio.Same(new Color(0.8f, 0.8f, 0.8f), picture, 10, 10);
+    }
+
+    [Theory, InlineData(0, false), InlineData(2, true)]
+    public void Every_shipped_shader_compiles(int level, bool withLampAndWalls)
+    {
+        (Engine.Screen.Current.Quality.Level, Engine.Screen.Current.Quality.RoomLight) = (level, withLampAndWalls);
+        new SceneObject("Light").Add<Light>().Type = withLampAndWalls ? LightType.Point : LightType.Sun;
+        foreach (var name in Shaders.Names) _studio.Add(SimpleMesh.Box(), new Material(name), new Vector3(0, 0, 5));
+        _studio.Shoot();
+        Assert.Equal(Shaders.Names.Count(), Engine.Screen.Current.Statistics.Objects);
+    }
+
+    public void Dispose()
+    {
+        _shaders.Dispose();
+        _folder.Delete(recursive: true);
+        _studio.Dispose();
+    }
+
+    /// <summary>In one go, as editors save, so that no half of it is read.</summary>
+    private void Write(string fragment, string pragma = "")
+    {
+        var (draft, version) = (Path.Combine(_folder.FullName, "draft"), Shaders.CurrentVersion());
+        File.WriteAllText(draft, $"#pragma shader Test/Own\n{pragma}\nvec4 fragment() {{ {fragment} }}\n");
+        File.Move(draft, Path.Combine(_folder.FullName, "own.glsl"), overwrite: true);
+        Assert.True(SpinWait.SpinUntil(() => Shaders.CurrentVersion() != version, TimeSpan.FromSeconds(30)), "The change was not noticed.");
+    }
+
+    private void Until(Predicate<Color> fits) =>
+        Assert.True(SpinWait.SpinUntil(() => fits(_studio.Shoot().ColorAt(80, 45)), TimeSpan.FromSeconds(30)), "The picture stays as it was.");
+}
