@@ -46,8 +46,8 @@ public sealed class Service : IAsyncDisposable
         new SpaceEndpoints(spaces, rooms).Map(members);
         new MeetingEndpoints(new Meetings(_database), spaces, people, rooms).Map(members);
         new FileEndpoints(files, _links).Map(members);
-        new ProgramEndpoints(_links, _web.Logger).Map(open, members);
-        new MediaEndpoints(files).Map(_web);
+        new ProgramEndpoints(settings.Package, _links, _web.Logger).Map(open, members);
+        new MediaEndpoints(files, settings.Package).Map(_web);
         new RoomLookup(settings.ContentAddress).Map(_web);
         ControlEndpoints.Map(_web, troubles, log);
     }

@@ -8,13 +8,15 @@ public sealed record Settings
 {
     public const string Usage = """
         Usage: Kovra.Backend [--port NUMBER] [--data FOLDER] [--content ADDRESS] [--room NAME=PORT]... [--try NAME]
-                             [--certificate FILE] [--end-with-input]
+                             [--certificate FILE] [--offer VERSION] [--signer NAME] [--end-with-input]
           --port            where it listens on this machine; 0 takes a free port. Without it, 8000.
           --data            where it keeps its database and what people upload. Without it, a folder of the user's own.
           --content         the service that people, rooms and sample files are loaded from. Without it, http://127.0.0.1:8100.
           --room            the port of a room's server, as in Atrium=7000, where it is not the usual one.
           --try             a room that is being made; it takes the place of the Atrium.
           --certificate     a PKCS#12 file without a password; speaks https with it in place of http.
+          --offer           the version that phones and headsets are told to update to. Without it, the one that they have.
+          --signer          who has signed that package. With any other than kovra-demo they refuse it.
           --end-with-input  ends when its standard input does, so that it never outlives whoever started it.
         """;
 
@@ -22,6 +24,7 @@ public sealed record Settings
     public string DataFolder { get; init; } = Path.Combine(
         Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.DoNotVerify), "Kovra", "backend");
     public string ContentAddress { get; init; } = "http://127.0.0.1:8100";
+    public Package Package { get; init; } = Package.Usual;
     public string? CertificateFile { get; init; }
     public bool EndWithInput { get; init; }
     public ImmutableDictionary<string, ushort> RoomPorts { get; init; } = [];
@@ -53,6 +56,8 @@ public sealed record Settings
                     settings with { RoomPorts = settings.RoomPorts.SetItem(room, port) },
                 ("--try", not null) => settings with { RoomOnTrial = value },
                 ("--certificate", not null) => settings with { CertificateFile = value },
+                ("--offer", not null) => settings with { Package = settings.Package with { Version = value } },
+                ("--signer", not null) => settings with { Package = settings.Package with { Signer = value } },
                 _ => null,
             };
             if (next == null)

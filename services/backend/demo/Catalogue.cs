@@ -15,8 +15,6 @@ public sealed record Avatar(int Id, string Name, string Gender)
 /// <summary>A file that everybody finds in the library, so that there is something to show from the first minute.</summary>
 public sealed record SampleFile(int Id, string Name, string MimeType, string Path);
 
-public sealed record Download(int Id, string Name, string PackageName, string Version, string Description, string Path);
-
 /// <summary>What this backend offers and nobody can change through it. For paths see <see cref="Links"/>.</summary>
 public static class Catalogue
 {
@@ -48,11 +46,6 @@ public static class Catalogue
         new(2, "Under the sea (360).mp4", "video/mp4", "media/underwater-360.mp4"),
         new(3, "Atrium.png", "image/png", "/media/pictures/atrium.png"),
         new(4, "Mina.glb", "model/gltf-binary", "avatars/1.glb"),
-    ];
-
-    public static readonly Download[] Downloads =
-    [
-        new(1, "Kovra for phones and headsets", "com.kovra.app", "0.1.0", "The newest package.", "/media/packages/kovra.apk"),
     ];
 
     /// <summary>When all of this came to be.</summary>

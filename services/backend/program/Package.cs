@@ -7,17 +7,22 @@ namespace Kovra.Backend;
 /// An installation package that nothing can be installed from: it says who it is, as a real one does, and is big enough
 /// for its download to be seen.
 /// </summary>
-public static class Package
+public sealed record Package(string Version, string Signer)
 {
+    public const string Id = "com.kovra.app";
+    public const string Path = "/media/packages/kovra.apk";
     private const int PaddingBytes = 2 << 20;
 
-    public static byte[] Make(Download download)
+    /// <summary>That of the program which was built together with this service, so that nobody is asked to update.</summary>
+    public static Package Usual { get; } = new(typeof(Package).Assembly.GetName().Version!.ToString(3), "kovra-demo");
+
+    public byte[] Make()
     {
         var bytes = new MemoryStream();
         using (var archive = new ZipArchive(bytes, ZipArchiveMode.Create))
         {
             using (var identity = archive.CreateEntry("package.json").Open())
-                JsonSerializer.Serialize(identity, new { id = download.PackageName, version = download.Version, signer = "kovra-demo" });
+                JsonSerializer.Serialize(identity, new { id = Id, version = Version, signer = Signer });
             using var padding = archive.CreateEntry("padding", CompressionLevel.NoCompression).Open();
             padding.Write(new byte[PaddingBytes]);
         }

@@ -8,20 +8,21 @@ namespace Kovra.Engine;
 /// The files of one bundle, which is a zip archive. It stays readable when its file is removed from the cache, and does
 /// not stand in the way of that.
 /// </summary>
-internal sealed class Bundle : IAssetSource, IDisposable
+public sealed class Bundle : IAssetSource, IDisposable
 {
     private readonly SafeFileHandle _file;
     private readonly long _length;
     private readonly HashSet<string> _names;
 
-    /// <summary>Fails when its bytes are not those of the checksum.</summary>
-    public Bundle(string path, string checksum)
+    /// <summary>Fails when its bytes are not those of the checksum, where one is known.</summary>
+    public Bundle(string path, string? checksum)
     {
         _file = File.OpenHandle(path, share: FileShare.Read | FileShare.Delete);
         try
         {
             _length = RandomAccess.GetLength(_file);
-            if (ChecksumOf(new FileView(_file, _length)) != checksum) throw new InvalidDataException($"{path} is damaged.");
+            if (checksum != null && ChecksumOf(new FileView(_file, _length)) != checksum)
+                throw new InvalidDataException($"{path} is damaged.");
             using var archive = OpenArchive();
             _names = [.. archive.Entries.Select(entry => entry.FullName).Where(name => !name.EndsWith('/'))];
         }
@@ -59,7 +60,9 @@ internal sealed class Bundle : IAssetSource, IDisposable
         public override bool CanSeek => true;
         public override bool CanWrite => false;
         public override long Length => length;
-        public override long Position { get; set; }
+
+        /// <summary>An archive looks for its table from the end, and learns by this failure that a file is too short.</summary>
+        public override long Position { get; set => field = value >= 0 ? value : throw new IOException("This is before the file's start."); }
 
         public override int Read(Span<byte> buffer)
         {

@@ -74,7 +74,7 @@ public sealed class HttpTransfer
         {
             Check(address);
             using var message = new HttpRequestMessage(method, address);
-            foreach (var (name, value) in headers) message.Headers.Add(name, value);
+            foreach (var (name, value) in headers) AddHeader(message, name, value);
             if (body != null)
             {
                 message.Content = new ByteArrayContent(body.Bytes);
@@ -98,6 +98,13 @@ public sealed class HttpTransfer
             }
             address = next;
         }
+    }
+
+    private static void AddHeader(HttpRequestMessage message, string name, string value)
+    {
+        try { message.Headers.Add(name, value); }
+        // Its own sentence quotes the value, which may be a token, and would end up in the log.
+        catch (FormatException) { throw new HttpRequestException($"The header {name} holds something that cannot be sent."); }
     }
 
     private static void Check(Uri address)
@@ -173,6 +180,6 @@ public sealed class HttpTransfer
     private static string Explain(Exception failure)
     {
         var cause = failure.GetBaseException().Message;
-        return cause == failure.Message ? cause : $"{failure.Message} {cause}";
+        return failure.Message.Contains(cause, StringComparison.Ordinal) ? failure.Message : $"{failure.Message} {cause}";
     }
 }

@@ -75,6 +75,17 @@ public sealed class SaveStore : IDisposable
         if (Exists(key)) Write(key, null);
     }
 
+    /// <summary>For secrets: deletes the key, and leaves none of its former values in the file.</summary>
+    public void Erase(string key)
+    {
+        lock (_lock)
+        {
+            if (!Exists(key)) return;
+            Delete(key);
+            LeaveOutOutdated();
+        }
+    }
+
     public void Dispose()
     {
         lock (_lock) _file.Dispose();

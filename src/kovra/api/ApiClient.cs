@@ -1,4 +1,5 @@
 using System.Text.Json;
+using Kovra.API.Models;
 using Kovra.Engine;
 
 namespace Kovra.API;
@@ -20,11 +21,26 @@ public sealed class ApiClient(string? token = null)
 
     public static string? GetSessionToken() => ClientSessionManager.UserExist() ? ClientSessionManager.GetUserToken() : null;
 
+    /// <summary>Gives the signed-in user another token, or signs in somebody of whom nothing else is known yet.</summary>
+    public static void SetAuthToken(string? newToken)
+    {
+        if (string.IsNullOrEmpty(newToken)) return;
+        if (ClientSessionManager.UserExist()) ClientSessionManager.UpdateUserToken(newToken);
+        else ClientSessionManager.CurrentUser = new User { token = newToken };
+    }
+
+    public static void ClearAuthToken()
+    {
+        ClientSessionManager.RemoveCurrentUser();
+        Log.Info("[ApiClient] Auth token cleared.");
+    }
+
     public Task<ApiResponse<T>> GetAsync<T>(string endpoint, bool requiresAuth, CancellationToken cancellation) =>
         SendAsync<T>(endpoint, "Get", null, "", requiresAuth, cancellation);
 
     /// <summary>Sends fields as a web form does. They may hold passwords and are never logged.</summary>
-    public Task<ApiResponse<T>> PostAsync<T>(string endpoint, IEnumerable<KeyValuePair<string, string>> formData, bool requiresAuth, CancellationToken cancellation) =>
+    public Task<ApiResponse<T>> PostAsync<T>(
+        string endpoint, IEnumerable<KeyValuePair<string, string>> formData, bool requiresAuth, CancellationToken cancellation) =>
         SendAsync<T>(endpoint, "Post", HttpBody.Form(formData), "", requiresAuth, cancellation);
 
     public Task<ApiResponse<T>> PostJsonAsync<T>(string endpoint, object body, bool requiresAuth, CancellationToken cancellation)
@@ -36,7 +52,8 @@ public sealed class ApiClient(string? token = null)
     public Task<ApiResponse<T>> DeleteAsync<T>(string endpoint, bool requiresAuth, CancellationToken cancellation) =>
         SendAsync<T>(endpoint, "Delete", null, "", requiresAuth, cancellation);
 
-    private async Task<ApiResponse<T>> SendAsync<T>(string endpoint, string verb, HttpBody? body, string bodyToLog, bool requiresAuth, CancellationToken cancellation)
+    private async Task<ApiResponse<T>> SendAsync<T>(
+        string endpoint, string verb, HttpBody? body, string bodyToLog, bool requiresAuth, CancellationToken cancellation)
     {
         var sentToken = token ?? GetSessionToken();
         if (requiresAuth && string.IsNullOrEmpty(sentToken)) return ApiResponse<T>.Error(NoToken, ApiErrorType.Authentication, 0);
@@ -53,13 +70,18 @@ public sealed class ApiClient(string? token = null)
         Log.Info($"[API {verb}] {request.Address}");
         if (bodyToLog != "") Log.Info($"[API {verb}] Body: {bodyToLog}");
         var answer = await Http.Send(request, cancellation);
-        return answer.Succeeded ? ReadAnswer<T>(endpoint, answer) : ApiErrors.Explain<T>(answer);
+        if (!answer.Succeeded) return ApiErrors.Explain<T>(answer, sentToken);
+        // What the backend knows about a guest does not belong into the log of a room server.
+        Log.Info($"[API Success] {(HoldsNewToken(endpoint) || token != null ? "" : WithoutToken(answer.Text, sentToken))}");
+        return ReadAnswer<T>(answer);
     }
 
-    private ApiResponse<T> ReadAnswer<T>(string endpoint, HttpAnswer answer)
+    /// <summary>A backend may repeat the token that it was shown, and what it says is logged.</summary>
+    internal static string WithoutToken(string text, string? sentToken) =>
+        string.IsNullOrEmpty(sentToken) ? text : text.Replace(sentToken, "(token)", StringComparison.Ordinal);
+
+    private static ApiResponse<T> ReadAnswer<T>(HttpAnswer answer)
     {
-        // What the backend knows about a guest does not belong into the log of a room server.
-        Log.Info($"[API Success] {(HoldsNewToken(endpoint) || token != null ? "" : answer.Text)}");
         if (answer.Text == "") return ApiResponse<T>.Success(default, "Empty response", answer.Status);
         try { return ApiResponse<T>.Success(ApiEnvelope.Unwrap<T>(answer.Text), "Request successful", answer.Status, answer.Text); }
         catch (JsonException failure)

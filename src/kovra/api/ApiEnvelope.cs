@@ -42,6 +42,6 @@ internal static class ApiEnvelope
 
     /// <summary>An avatar may come as nothing but its link.</summary>
     private static T? Read<T>(JsonElement value) => value.ValueKind == JsonValueKind.String && typeof(T) == typeof(AvatarUrlEntry)
-        ? (T)(object)new AvatarUrlEntry { url = value.GetString() }
+        ? (T)(object)new AvatarUrlEntry { url = value.Deserialize<string>() }
         : value.Deserialize<T>(ApiJsonSettings.Deserialize);
 }

@@ -8,9 +8,9 @@ internal static class ApiErrors
 {
     private const string UnknownError = "Unknown error";
 
-    public static ApiResponse<T> Explain<T>(HttpAnswer answer)
+    public static ApiResponse<T> Explain<T>(HttpAnswer answer, string? sentToken)
     {
-        var message = answer.Text != "" ? FindMessage(answer.Text) ?? UnknownError
+        var message = answer.Text != "" ? ApiClient.WithoutToken(ExtractErrorMessage(answer.Text) ?? UnknownError, sentToken)
             : answer.State != HttpState.Completed ? answer.Error
             : UnknownError;
         var type = answer.Status switch
@@ -20,13 +20,14 @@ internal static class ApiErrors
             >= 400 => ApiErrorType.Validation,
             _ => answer.State == HttpState.Completed ? ApiErrorType.Unknown : ApiErrorType.Network,
         };
-        Log.Error($"[API Error] Type: {type}, Status: {answer.Status}, Message: {message}");
         // The log keeps the cause; the user is told what to do about it.
-        return ApiResponse<T>.Error(type == ApiErrorType.Network ? ApiClient.NoInternetKey : message, type, answer.Status);
+        var (told, cause) = type == ApiErrorType.Network ? (ApiClient.NoInternetKey, $" ({message})") : (message, "");
+        Log.Error($"[API Error] Type: {type}, Status: {answer.Status}, Message: {told}{cause}");
+        return ApiResponse<T>.Error(told, type, answer.Status);
     }
 
     /// <summary>What a refusal says: its message, then what is wrong field by field. None when it holds no words for people.</summary>
-    public static string? FindMessage(string body)
+    private static string? ExtractErrorMessage(string body)
     {
         body = body.Trim();
         if (body == "") return null;
@@ -36,19 +37,21 @@ internal static class ApiErrors
             var root = document.RootElement;
             if (root.ValueKind == JsonValueKind.String) return root.GetString()!.Trim();
             if (root.ValueKind != JsonValueKind.Object) return body;
-            string[] parts = [MemberText(root, "message") ?? MemberText(root, "detail") ?? "", FieldErrors(root)];
+            string[] parts = [MemberText(root, "message") ?? MemberText(root, "detail") ?? "", ExtractFieldErrors(root)];
             return string.Join(": ", parts.Where(part => part != "")) is var text && text != "" ? text : null;
         }
         catch (JsonException)
         {
             // A page of some server on the way says nothing to a user; plain words do.
-            var isPage = body.StartsWith("<!DOCTYPE", StringComparison.OrdinalIgnoreCase) || body.StartsWith("<html", StringComparison.OrdinalIgnoreCase);
+            var isPage = body.StartsWith("<!DOCTYPE", StringComparison.OrdinalIgnoreCase)
+                || body.StartsWith("<html", StringComparison.OrdinalIgnoreCase);
             return isPage ? null : body.Trim('"').Trim();
         }
+        catch (InvalidOperationException) { return null; } // A text with half a letter in it.
     }
 
     /// <summary>"email: taken; bad | name: required".</summary>
-    private static string FieldErrors(JsonElement root)
+    private static string ExtractFieldErrors(JsonElement root)
     {
         var errors = Member(Member(root, "data"), "errors") is { ValueKind: JsonValueKind.Object } inData ? inData : Member(root, "errors");
         if (errors is not { ValueKind: JsonValueKind.Object } fields) return "";
@@ -64,7 +67,8 @@ internal static class ApiErrors
     }
 
     private static JsonElement? Member(JsonElement? parent, string name) =>
-        parent is { ValueKind: JsonValueKind.Object } owner && owner.TryGetProperty(name, out var member) && member.ValueKind != JsonValueKind.Null ? member : null;
+        parent is { ValueKind: JsonValueKind.Object } owner && owner.TryGetProperty(name, out var member)
+        && member.ValueKind != JsonValueKind.Null ? member : null;
 
     private static string? MemberText(JsonElement parent, string name) => Member(parent, name) is { } member ? TextOf(member).Trim() : null;
 

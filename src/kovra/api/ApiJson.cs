@@ -76,7 +76,8 @@ public sealed class NullToDefaultIntJsonConverter : JsonConverter<int>
     public override int Read(ref Utf8JsonReader reader, Type type, JsonSerializerOptions options)
     {
         if (reader.TokenType == JsonTokenType.Number) return reader.TryGetInt32(out var number) ? number : 0;
-        if (reader.TokenType == JsonTokenType.String) return int.TryParse(reader.GetString(), CultureInfo.InvariantCulture, out var number) ? number : 0;
+        if (reader.TokenType == JsonTokenType.String)
+            return int.TryParse(reader.GetString(), CultureInfo.InvariantCulture, out var number) ? number : 0;
         reader.Skip();
         return 0;
     }
@@ -94,7 +95,8 @@ internal sealed class TextJsonConverter : JsonConverter<string>
     public override string? Read(ref Utf8JsonReader reader, Type type, JsonSerializerOptions options)
     {
         if (reader.TokenType == JsonTokenType.String) return reader.GetString();
-        if (reader.TokenType is not (JsonTokenType.Number or JsonTokenType.True or JsonTokenType.False)) throw new JsonException("This is no text.");
+        if (reader.TokenType is not (JsonTokenType.Number or JsonTokenType.True or JsonTokenType.False))
+            throw new JsonException("This is no text.");
         using var value = JsonDocument.ParseValue(ref reader);
         return value.RootElement.GetRawText();
     }

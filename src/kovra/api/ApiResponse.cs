@@ -31,7 +31,8 @@ public sealed class ApiResponse<T>
         get
         {
             if (Data is not JsonElement { ValueKind: JsonValueKind.Object } document)
-                throw new InvalidOperationException($"This answer is a {typeof(T).Name}. Only one that holds a JSON object can be asked by key.");
+                throw new InvalidOperationException(
+                    $"This answer is a {typeof(T).Name}. Only one that holds a JSON object can be asked by key.");
             return document.TryGetProperty(key, out var member) ? member : null;
         }
     }

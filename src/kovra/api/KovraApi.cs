@@ -16,13 +16,15 @@ public sealed class KovraApi(ApiClient client)
     // ---- accounts ----
 
     public Task<ApiResponse<LoginResponse>> LoginAsync(string mobileNumber, string password, CancellationToken ct) =>
-        client.PostAsync<LoginResponse>($"{V1}/login", [new("mobileNumber", mobileNumber), new("password", password)], requiresAuth: false, ct);
+        client.PostAsync<LoginResponse>($"{V1}/login",
+            [new("mobileNumber", mobileNumber), new("password", password)], requiresAuth: false, ct);
 
     public Task<ApiResponse<LoginResponse>> EmailLoginAsync(string email, string password, CancellationToken ct) =>
         client.PostAsync<LoginResponse>($"{V1}/emailLogin", [new("email", email), new("password", password)], requiresAuth: false, ct);
 
     public Task<ApiResponse<RegisterResponse>> RegisterAsync(
-        string mobileNumber, string password, string? firstName, string? lastName, string? jobTitle, string? username, CancellationToken ct) =>
+        string mobileNumber, string password, string? firstName, string? lastName, string? jobTitle, string? username,
+        CancellationToken ct) =>
         client.PostAsync<RegisterResponse>($"{V1}/signup",
         [
             new("mobileNumber", mobileNumber), new("password", password), new("username", IsBlank(username) ? mobileNumber : username!),
@@ -30,11 +32,13 @@ public sealed class KovraApi(ApiClient client)
         ], requiresAuth: false, ct);
 
     public Task<ApiResponse<RegisterResponse>> EmailRegisterAsync(
-        string email, string password, string? firstName, string? lastName, string? jobTitle, string? username, string? mobileNumber, CancellationToken ct) =>
+        string email, string password, string? firstName, string? lastName, string? jobTitle, string? username, string? mobileNumber,
+        CancellationToken ct) =>
         client.PostAsync<RegisterResponse>($"{V1}/emailSignup",
         [
             new("email", email), new("password", password), new("username", IsBlank(username) ? email : username!),
-            new("firstName", firstName ?? ""), new("lastName", lastName ?? ""), .. Optional("jobTitle", jobTitle), .. Optional("mobileNumber", mobileNumber),
+            new("firstName", firstName ?? ""), new("lastName", lastName ?? ""),
+            .. Optional("jobTitle", jobTitle), .. Optional("mobileNumber", mobileNumber),
         ], requiresAuth: false, ct);
 
     public Task<ApiResponse<JsonElement>> SendSmsVerificationAsync(CancellationToken ct) =>
@@ -61,9 +65,12 @@ public sealed class KovraApi(ApiClient client)
         client.GetAsync<MeetingResponse>($"{V1}/getUserMeetings", requiresAuth: true, ct);
 
     /// <summary>Of the days from one date to another, or of all days when one of them is missing.</summary>
-    public Task<ApiResponse<List<MeetingOrSpaceListItem>>> GetMeetingsAndSpacesAsync(string? startDate, string? endDate, CancellationToken ct)
+    public Task<ApiResponse<List<MeetingOrSpaceListItem>>> GetMeetingsAndSpacesAsync(
+        string? startDate, string? endDate, CancellationToken ct)
     {
-        var query = IsBlank(startDate) || IsBlank(endDate) ? "" : $"{Query("startDate", startDate)}&endDate={Uri.EscapeDataString(endDate!)}";
+        var query = IsBlank(startDate) || IsBlank(endDate)
+            ? ""
+            : $"{Query("startDate", startDate)}&endDate={Uri.EscapeDataString(endDate!)}";
         return client.GetAsync<List<MeetingOrSpaceListItem>>($"{V1}/getMeetingsAndSpaces{query}", requiresAuth: true, ct);
     }
 
@@ -96,7 +103,10 @@ public sealed class KovraApi(ApiClient client)
     public Task<ApiResponse<CreateSpaceResponse>> CreateSpaceAsync(
         string name, int capacity, string? description, int assetBundleRoomId, int serverId, CancellationToken ct)
     {
-        var request = new CreateSpaceRequest { name = name, description = description, capacity = capacity, assetBundleRoomId = assetBundleRoomId, serverId = serverId };
+        var request = new CreateSpaceRequest
+        {
+            name = name, description = description, capacity = capacity, assetBundleRoomId = assetBundleRoomId, serverId = serverId,
+        };
         return client.PostJsonAsync<CreateSpaceResponse>($"{V1}/addSpace", request, requiresAuth: true, ct);
     }
 
@@ -124,7 +134,8 @@ public sealed class KovraApi(ApiClient client)
         client.GetAsync<AvatarUrlEntry>($"{V1}/getAvatarUrl/{avatarId}", requiresAuth: true, ct);
 
     public Task<ApiResponse<SetSelectedAvatarResponse>> SetSelectedAvatarAsync(int avatarId, CancellationToken ct) =>
-        client.PostJsonAsync<SetSelectedAvatarResponse>($"{V1}/setSelectedAvatar", new SetSelectedAvatarRequest(avatarId), requiresAuth: true, ct);
+        client.PostJsonAsync<SetSelectedAvatarResponse>($"{V1}/setSelectedAvatar",
+            new SetSelectedAvatarRequest(avatarId), requiresAuth: true, ct);
 
     public Task<ApiResponse<FileListResponse>> GetUserFilesAsync(string? type, CancellationToken ct) =>
         client.GetAsync<FileListResponse>($"{V1}/userFiles{Query("type", type)}", requiresAuth: true, ct);

@@ -24,7 +24,8 @@ public sealed partial class KovraApiManager
     /// <summary>Asks whether the stored token is still good. One that is not is forgotten.</summary>
     public async Task<ApiResponse<ValidateTokenResponse>> ValidateTokenAsync(CancellationToken ct = default)
     {
-        if (!ClientSessionManager.UserExist()) return ApiResponse<ValidateTokenResponse>.Error(ApiClient.NoToken, ApiErrorType.Authentication, 0);
+        if (!ClientSessionManager.UserExist())
+            return ApiResponse<ValidateTokenResponse>.Error(ApiClient.NoToken, ApiErrorType.Authentication, 0);
         var response = await Api.ValidateTokenAsync(ClientSessionManager.GetUserToken(), ct);
         if (response.Data is not { } answer) return response;
         if (answer.valid) Log.Info("[KovraApiManager] Token validated successfully");
@@ -43,7 +44,8 @@ public sealed partial class KovraApiManager
             ? await Api.LoginAsync(identifier, password, ct)
             : await Api.EmailLoginAsync(identifier, password, ct);
         if (!response.IsSuccess) return response;
-        if (response.Data is not { token.Length: > 0 } login) return ApiResponse<LoginResponse>.Error(ApiClient.UnreadableAnswer, ApiErrorType.Unknown, response.StatusCode);
+        if (response.Data is not { token.Length: > 0 } login)
+            return ApiResponse<LoginResponse>.Error(ApiClient.UnreadableAnswer, ApiErrorType.Unknown, response.StatusCode);
 
         var user = CreateSessionUser(login.token, login.user, login.customer);
         CurrentUser = user;
@@ -103,8 +105,7 @@ public sealed partial class KovraApiManager
             LogFailure("Failed to load user info", response.Message);
             return null;
         }
-        // Somebody who signed out meanwhile stays out, and the next user keeps the own names.
-        if (token != ClientSessionManager.GetUserToken() || ClientSessionManager.CurrentUser is not { } user) return null;
+        if (!IsStillSignedIn(token) || ClientSessionManager.CurrentUser is not { } user) return null;
 
         if (info.user is { } data)
         {
@@ -116,6 +117,7 @@ public sealed partial class KovraApiManager
         CurrentUser = user;
 
         await LoadAvatarUrlsAsync(null, ct);
+        if (!IsStillSignedIn(token)) return null;
         await SyncSessionAvatarFromCustomerAsync(user.customer, ct);
         return info;
     }
@@ -127,12 +129,25 @@ public sealed partial class KovraApiManager
         OnUserChanged.Invoke(null);
     }
 
-    public void Register(string firstName, string lastName, string mobileNumber, string password, string semat, Action<bool, string>? callback) =>
-        CallBack(RegisterAsync(firstName, lastName, mobileNumber, password, semat), response => callback?.Invoke(response.IsSuccess, response.Message));
+    public void Register(
+        string firstName, string lastName, string mobileNumber, string password, string semat, Action<bool, string>? callback) =>
+        CallBack(RegisterAsync(firstName, lastName, mobileNumber, password, semat),
+            response => callback?.Invoke(response.IsSuccess, response.Message));
 
     public void SendSmsVerification(Action<bool, string>? callback) => CallBack(SendSmsVerificationAsync(), callback);
     public void SubmitSmsVerification(string code, Action<bool, string>? callback) => CallBack(SubmitSmsVerificationAsync(code), callback);
-    public void LoadUserInfo(Action<GetInfoResponse?>? callback) => CallBack(LoadUserInfoAsync(), callback);
+
+    /// <summary>Calls back whatever happens, also when the answer cannot be stored.</summary>
+    public async void LoadUserInfo(Action<GetInfoResponse?>? callback)
+    {
+        GetInfoResponse? info = null;
+        try { info = await LoadUserInfoAsync(); }
+        catch (Exception failure) { Log.Error($"LoadUserInfo failed: {failure}"); }
+        callback?.Invoke(info);
+    }
+
+    /// <summary>To be asked after each wait: somebody who signed out meanwhile stays out, and the next user inherits nothing.</summary>
+    private static bool IsStillSignedIn(string token) => token == ClientSessionManager.GetUserToken();
 
     /// <summary>A new user each time, so that nothing of the one before is left. What is not known yet comes with the user info.</summary>
     private static User CreateSessionUser(string token, UserData? data, Customer? customer) => new()

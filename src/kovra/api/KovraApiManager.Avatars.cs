@@ -1,4 +1,3 @@
-using System.Text.Json;
 using Kovra.API.Models;
 using Kovra.Engine;
 
@@ -10,7 +9,7 @@ public sealed partial class KovraApiManager
     /// <summary>Whether the user still has to choose one.</summary>
     public static bool RequiresAvatarSelection(Customer? customer) => customer is not { HasSelectedAvatar: true };
 
-    /// <summary>All that have a model; they are the catalogue from now on. Empty after a failure, which leaves the catalogue as it was.</summary>
+    /// <summary>All that have a model; they are the catalogue from now on. Empty after a failure, which leaves it as it was.</summary>
     public async Task<List<AvatarUrlEntry>> LoadAvatarUrlsAsync(string? gender = null, CancellationToken ct = default)
     {
         var response = await Api.GetAvatarUrlsAsync(gender, ct);
@@ -19,7 +18,7 @@ public sealed partial class KovraApiManager
             LogFailure("Failed to load avatar URLs", response.Message);
             return [];
         }
-        var entries = response.Data.FindAll(entry => entry?.GlbUrl != null);
+        var entries = response.Data.FindAll(entry => entry is { HasGlb: true });
         ServerAvatarCatalog.SetEntries(entries);
         return entries;
     }
@@ -40,7 +39,7 @@ public sealed partial class KovraApiManager
             return null;
         }
         if (entry.id <= 0) entry.id = avatarId;
-        if (entry.GlbUrl == null) Log.Warning($"[KovraApiManager] get_avatar_url/{avatarId} has no .glb/.fbx url (url={entry.url}).");
+        if (!entry.HasGlb) Log.Warning($"[KovraApiManager] get_avatar_url/{avatarId} has no .glb/.fbx url (url={entry.url}).");
         ServerAvatarCatalog.UpsertEntry(entry);
         return entry;
     }
@@ -50,7 +49,7 @@ public sealed partial class KovraApiManager
     {
         if (avatarId <= 0) return null;
         if (ServerAvatarCatalog.ResolveModelUrl(avatarId) is { } known) return known;
-        var url = (await FetchAvatarUrlEntryAsync(avatarId, ct))?.GlbUrl;
+        var url = (await FetchAvatarUrlEntryAsync(avatarId, ct))?.GlbUrl ?? ServerAvatarCatalog.ResolveModelUrl(avatarId);
         if (url == null) Log.Warning($"[KovraApiManager] ResolveModelUrl: no model URL for avatar {avatarId}.");
         return url;
     }
@@ -66,14 +65,14 @@ public sealed partial class KovraApiManager
             return (false, response.Message);
         }
         // For somebody who signed out meanwhile, the backend alone remembers it.
-        if (token == ClientSessionManager.GetUserToken() && ClientSessionManager.CurrentUser is { } user)
+        if (IsStillSignedIn(token) && ClientSessionManager.CurrentUser is { } user)
         {
             var customer = response.Data?.customer;
             if (customer != null) user.customer = customer;
             else user.customer?.selected_avatar = avatarId;
             CurrentUser = user;
             if (customer == null) await LoadUserInfoAsync(ct);
-            else await SyncSessionAvatarFromCustomerAsync(customer, ct);
+            if (IsStillSignedIn(token)) await SyncSessionAvatarFromCustomerAsync(CurrentUser?.customer, ct);
         }
         LogMessage(true, $"Avatar {avatarId} selected on server.");
         return (true, response.Message);
@@ -87,7 +86,9 @@ public sealed partial class KovraApiManager
             ClientSessionManager.ClearSelectedAvatar();
             return;
         }
+        var token = ClientSessionManager.GetUserToken();
         var url = await ResolveModelUrlAsync(customer.selected_avatar, ct);
+        if (!IsStillSignedIn(token)) return;
         if (url != null) customer.profile_glb = url;
         ClientSessionManager.SetSelectedAvatar(customer.selected_avatar, url);
     }

@@ -41,8 +41,8 @@ public sealed partial class KovraApiManager
 
     /// <summary>In a space, or in a room of its own made from a template. The other of the two ids is not sent.</summary>
     public async Task<(bool Success, string Message, Meeting? Meeting)> CreateMeetingAsync(
-        string name, string? description, string dateTimeIso, bool useSpace, int? spaceId, int? assetBundleId, int? serverId, List<int>? userIds,
-        CancellationToken ct = default)
+        string name, string? description, string dateTimeIso, bool useSpace, int? spaceId, int? assetBundleId, int? serverId,
+        List<int>? userIds, CancellationToken ct = default)
     {
         var response = await Api.CreateMeetingAsync(new CreateMeetingRequest
         {
@@ -79,8 +79,8 @@ public sealed partial class KovraApiManager
             if (string.IsNullOrWhiteSpace(answer.date) || string.IsNullOrWhiteSpace(answer.time)) return null;
             text = $"{answer.date}T{answer.time}";
         }
-        if (DateTime.TryParse(text, CultureInfo.InvariantCulture, DateTimeStyles.AssumeUniversal | DateTimeStyles.AdjustToUniversal, out var time))
-            return time.ToString("yyyy-MM-dd'T'HH:mm:ss'Z'", CultureInfo.InvariantCulture);
+        if (DateTimeOffset.TryParse(text, CultureInfo.InvariantCulture, DateTimeStyles.AssumeUniversal, out var time))
+            return time.UtcDateTime.ToString("yyyy-MM-dd'T'HH:mm:ss'Z'", CultureInfo.InvariantCulture);
         LogFailure("Could not parse server datetime", text);
         return null;
     }
@@ -93,8 +93,8 @@ public sealed partial class KovraApiManager
     public void GetMeetingByCode(string? code, Action<Meeting?>? callback) => CallBack(GetMeetingByCodeAsync(code), callback);
 
     public void CreateMeeting(
-        string name, string? description, string dateTimeIso, bool useSpace, int? spaceId, int? assetBundleId, int? serverId, List<int>? userIds,
-        Action<bool, string, Meeting?>? callback) =>
+        string name, string? description, string dateTimeIso, bool useSpace, int? spaceId, int? assetBundleId, int? serverId,
+        List<int>? userIds, Action<bool, string, Meeting?>? callback) =>
         CallBack(CreateMeetingAsync(name, description, dateTimeIso, useSpace, spaceId, assetBundleId, serverId, userIds),
             result => callback?.Invoke(result.Success, result.Message, result.Meeting));
 }

@@ -53,7 +53,7 @@ public sealed partial class KovraApiManager
         var (team, everybodys) = (Api.GetTeamMemberSpacesAsync(ct), Api.GetPublicSpacesAsync(ct));
         var teamSpaces = ListOf(await team, answer => answer.Spaces, "team spaces");
         var publicSpaces = ListOf(await everybodys, answer => answer.Spaces, "public spaces");
-        if (teamSpaces == null && publicSpaces == null) return null;
+        if (!team.Result.IsSuccess && !everybodys.Result.IsSuccess) return null;
         var spaces = Merge(teamSpaces ?? [], MarkAsPublicSpaces(publicSpaces), except: []);
         OnTeamMemberSpacesLoaded.Invoke(spaces);
         return spaces;
@@ -63,7 +63,8 @@ public sealed partial class KovraApiManager
         string name, int capacity, string? description, int assetBundleRoomId, int serverId, CancellationToken ct = default)
     {
         var response = await Api.CreateSpaceAsync(name, capacity, description, assetBundleRoomId, serverId, ct);
-        LogMessage(response.IsSuccess, response.IsSuccess ? $"Space '{name}' created successfully" : $"Failed to create space: {response.Message}");
+        LogMessage(response.IsSuccess,
+            response.IsSuccess ? $"Space '{name}' created successfully" : $"Failed to create space: {response.Message}");
         return (response.IsSuccess, response.IsSuccess ? "Space created successfully" : response.Message);
     }
 
@@ -71,8 +72,22 @@ public sealed partial class KovraApiManager
     {
         if (spaceId <= 0) return (false, "Invalid space id.");
         var response = await Api.DeleteSpaceAsync(spaceId, ct);
-        LogMessage(response.IsSuccess, response.IsSuccess ? $"Space '{spaceId}' deleted successfully." : $"Failed to delete space {spaceId}: {response.Message}");
+        LogMessage(response.IsSuccess,
+            response.IsSuccess ? $"Space '{spaceId}' deleted successfully." : $"Failed to delete space {spaceId}: {response.Message}");
         return (response.IsSuccess, response.Message);
+    }
+
+    /// <summary>The bundle of a space's room, for whoever wants it without a catalog. It is the one for Android on every device.</summary>
+    public void DownloadSpaceAssetBundle(UserSpace? space, Action<Bundle?>? onComplete, Action<float>? onProgress = null)
+    {
+        if (space?.assetBundleRoomId?.GetPlatformUrl() is { Length: > 0 } url)
+        {
+            EngineRunner.DownloadAssetBundle(url, (uint)space.id, onComplete, onProgress);
+            return;
+        }
+        if (space?.assetBundleRoomId == null) Log.Error("[KovraApiManager] Space or AssetBundleRoom is null.");
+        else LogFailure("No AssetBundle URL for space", space.name ?? "");
+        onComplete?.Invoke(null);
     }
 
     /// <summary>The rooms that a new space or meeting can have; none after a failure.</summary>
@@ -90,7 +105,8 @@ public sealed partial class KovraApiManager
     public void LoadServers(Action<List<Server>?>? callback) => CallBack(LoadServersAsync(), callback);
     public void DeleteSpace(int spaceId, Action<bool, string>? callback) => CallBack(DeleteSpaceAsync(spaceId), callback);
 
-    public void CreateSpace(string name, int capacity, string? description, int assetBundleRoomId, int serverId, Action<bool, string>? callback) =>
+    public void CreateSpace(
+        string name, int capacity, string? description, int assetBundleRoomId, int serverId, Action<bool, string>? callback) =>
         CallBack(CreateSpaceAsync(name, capacity, description, assetBundleRoomId, serverId), callback);
 
     public static List<UserSpace> MarkAsPublicSpaces(List<UserSpace>? spaces)

@@ -14,7 +14,8 @@ public static class MediaUrlUtility
     {
         if (string.IsNullOrWhiteSpace(url)) return null;
         url = url.Trim();
-        if (url.StartsWith("http://", StringComparison.OrdinalIgnoreCase) || url.StartsWith("https://", StringComparison.OrdinalIgnoreCase)) return url;
+        if (url.StartsWith("http://", StringComparison.OrdinalIgnoreCase) || url.StartsWith("https://", StringComparison.OrdinalIgnoreCase))
+            return url;
         return url.StartsWith('/') ? ApiConfig.BASE_URL + url : $"{ApiConfig.BASE_URL}/{url}";
     }
 
@@ -24,13 +25,16 @@ public static class MediaUrlUtility
 
     public static bool IsWebPUrl(string? url) => url != null && url.Split('?')[0].EndsWith(".webp", StringComparison.OrdinalIgnoreCase);
 
-    public static bool IsWebPData(ReadOnlySpan<byte> bytes) => bytes.Length >= 12 && bytes.StartsWith("RIFF"u8) && bytes[8..].StartsWith("WEBP"u8);
+    public static bool IsWebPData(ReadOnlySpan<byte> bytes) =>
+        bytes.Length >= 12 && bytes.StartsWith("RIFF"u8) && bytes[8..].StartsWith("WEBP"u8);
 
     /// <summary>Shows the backend who asks. Nobody else ever sees the token, however much an address looks like the backend's.</summary>
     public static void ApplyAuthHeaderIfNeeded(HttpRequest request, string? url)
     {
-        if (!Uri.TryCreate(url, UriKind.Absolute, out var address) || !Uri.TryCreate(ApiConfig.BASE_URL, UriKind.Absolute, out var backend)) return;
-        var isBackend = Uri.Compare(address, backend, UriComponents.SchemeAndServer, UriFormat.SafeUnescaped, StringComparison.OrdinalIgnoreCase) == 0;
+        if (!Uri.TryCreate(url, UriKind.Absolute, out var address)) return;
+        if (!Uri.TryCreate(ApiConfig.BASE_URL, UriKind.Absolute, out var backend)) return;
+        var isBackend =
+            Uri.Compare(address, backend, UriComponents.SchemeAndServer, UriFormat.SafeUnescaped, StringComparison.OrdinalIgnoreCase) == 0;
         if (isBackend && ApiClient.GetSessionToken() is { Length: > 0 } token) request.Headers["Authorization"] = $"Token {token}";
     }
 

@@ -8,7 +8,7 @@ using Kovra.Engine;
 public static class ServerAvatarCatalog
 {
     /// <summary>Models on this host are gone; profiles may still name them.</summary>
-    private const string LegacyHost = "avatars.legacy.kovra.example";
+    public static string LegacyHost { get; set; } = "avatars.legacy.kovra.example";
 
     private static List<AvatarUrlEntry> Entries => World.Current.Service<List<AvatarUrlEntry>>();
 
@@ -34,13 +34,15 @@ public static class ServerAvatarCatalog
     public static int GetListIndex(int id) => Entries.FindIndex(entry => entry.id == id);
 
     public static string? GetGlbUrl(int id) => GetById(id)?.GlbUrl;
+    public static string? GetModelUrl(int id) => GetGlbUrl(id);
 
     /// <summary>What can be known without asking the backend: from the catalogue, else from the user's own choice or profile.</summary>
     public static string? ResolveModelUrl(int avatarId)
     {
         if (avatarId <= 0) return null;
         if (GetGlbUrl(avatarId) is { } url) return url;
-        if (avatarId == ClientSessionManager.SelectedAvatarId && IsUsable(ClientSessionManager.SelectedAvatarGlbUrl)) return ClientSessionManager.SelectedAvatarGlbUrl;
+        if (avatarId == ClientSessionManager.SelectedAvatarId && IsUsable(ClientSessionManager.SelectedAvatarGlbUrl))
+            return ClientSessionManager.SelectedAvatarGlbUrl;
         if (!ClientSessionManager.UserExist() || ClientSessionManager.CurrentUser?.customer is not { } customer) return null;
         return avatarId == customer.selected_avatar && IsUsable(customer.profile_glb) ? customer.profile_glb : null;
     }

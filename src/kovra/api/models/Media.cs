@@ -17,9 +17,11 @@ public sealed class AvatarUrlEntry
 
     public string? GlbUrl => FirstOf(glb_url, file_url, avatar_url, IsModelUrl(url) ? url : null);
     public string? ModelUrl => GlbUrl;
+    public bool HasGlb => GlbUrl != null;
 
     public string? ContentImageUrl => FirstOf(content, image_url, img, IsImageUrl(url) ? url : null);
     public string? ImageUrl => FirstOf(thumbnail, ContentImageUrl);
+    public string? ThumbnailImageUrl => thumbnail;
 
     public static bool IsModelUrl(string? url) => EndsWithAny(url, ".glb", ".gltf", ".fbx");
     public static bool IsImageUrl(string? url) => EndsWithAny(url, ".png", ".jpg", ".jpeg", ".webp");
@@ -56,7 +58,9 @@ public sealed class FileData
     public string? GetImagePreviewUrl()
     {
         string?[] links = [MediaUrlUtility.NormalizeMediaUrl(thumbnail), MediaUrlUtility.NormalizeMediaUrl(url)];
-        return Array.Find(links, link => link != null && !MediaUrlUtility.IsWebPUrl(link)) ?? Array.Find(links, link => link != null) ?? GetDownloadUrl();
+        return Array.Find(links, link => link != null && !MediaUrlUtility.IsWebPUrl(link))
+            ?? Array.Find(links, link => link != null)
+            ?? GetDownloadUrl();
     }
 }
 

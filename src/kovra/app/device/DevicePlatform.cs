@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kovra.Engine;
 
 /// <summary>What this machine is, as its launch settings say.</summary>
@@ -14,6 +15,9 @@ public static class DevicePlatform
     };
 
     public static bool IsXrActive => World.Current.Settings.XrActive;
+
+    /// <summary>The pixels of a display that the program has to itself. Nothing on a desktop, whose window is the user's to size.</summary>
+    public static Vector2 NativeDisplaySize => OperatingSystem.IsAndroid() ? Screen.Current.DisplaySize : default;
 
     /// <summary>The device kind that counts for the program.</summary>
     public static CustomRuntimePlatform Detect() =>

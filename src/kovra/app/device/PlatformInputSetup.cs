@@ -1,6 +1,8 @@
 using Kovra.Engine;
 
-/// <summary>Chooses what points at the interface on this device, and keeps the canvases in the world looking through the main camera.</summary>
+/// <summary>
+/// Chooses what points at the interface on this device, and keeps the canvases in the world looking through the main camera.
+/// </summary>
 public sealed class PlatformInputSetup : Behaviour
 {
     public float canvasRefreshInterval = 0.25f;

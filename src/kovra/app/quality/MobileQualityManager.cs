@@ -11,7 +11,8 @@ public static class MobileQualityManager
     public enum Tier { Low, Medium, Best }
 
     /// <summary>Distances in metres.</summary>
-    private sealed record Preset(int AntiAliasing, float OverlapCullDistance, int OverlapStaggerPhase, float AnimatorsOn, float AnimatorsOff, float FarClip);
+    private sealed record Preset(
+        int AntiAliasing, float OverlapCullDistance, int OverlapStaggerPhase, float AnimatorsOn, float AnimatorsOff, float FarClip);
 
     private static readonly Preset[] Presets =
     [
@@ -25,7 +26,8 @@ public static class MobileQualityManager
     public static Tier CurrentTier { get; private set; }
 
     /// <summary>On every device with a user. A room server draws nothing and keeps the engine's own values.</summary>
-    public static bool IsActive => DevicePlatform.Reported is not (CustomRuntimePlatform.LinuxServer or CustomRuntimePlatform.WindowsServer);
+    public static bool IsActive =>
+        DevicePlatform.Reported is not (CustomRuntimePlatform.LinuxServer or CustomRuntimePlatform.WindowsServer);
 
     public static int GetDefaultTierIndex() => (int)Tier.Low;
     public static int NormalizeTier(int index) => Math.Clamp(index, (int)Tier.Low, (int)Tier.Best);
@@ -39,24 +41,40 @@ public static class MobileQualityManager
 
     public static void Apply(int tierIndex) => Apply((Tier)NormalizeTier(tierIndex));
 
+    /// <summary>What is neither Low nor Medium counts as Best.</summary>
     public static void Apply(Tier tier)
     {
+        if (!Enum.IsDefined(tier)) tier = Tier.Best;
         CurrentTier = tier;
         World.Current.Data.Saves.Save(SaveKey, (int)tier);
 
         var (preset, screen) = (Presets[(int)tier], Screen.Current);
+        RestoreNativeResolution(screen);
         screen.Quality.Level = (int)tier;
         screen.Quality.AntiAliasing = preset.AntiAliasing;
         // Off unless the user wants it on.
         screen.VSync = false;
         ClientSessionManager.ApplyTargetFrameRate();
-        ObstaclePhysicsQuery.OverlapCullDistance = preset.OverlapCullDistance;
-        ObstaclePhysicsQuery.OverlapStaggerPhase = preset.OverlapStaggerPhase;
-        ObstacleAnimatorDistanceCullManager.EnableDistance = preset.AnimatorsOn;
-        ObstacleAnimatorDistanceCullManager.DisableDistance = preset.AnimatorsOff;
+        ApplyObstacleDistances(tier);
         foreach (var camera in Search.All<Camera>())
             if (camera.IsActive && camera.DrawsToScreen) camera.Far = preset.FarClip;
 
         Log.Info($"[MobileQuality] Applied {tier} | screen {screen.Width}x{screen.Height} | fps {World.Current.Pace.FrameRate}");
+    }
+
+    internal static void ApplyObstacleDistances(Tier tier)
+    {
+        var preset = Presets[(int)tier];
+        ObstaclePhysicsQuery.OverlapCullDistance = preset.OverlapCullDistance;
+        ObstaclePhysicsQuery.OverlapStaggerPhase = preset.OverlapStaggerPhase;
+        ObstacleAnimatorDistanceCullManager.EnableDistance = preset.AnimatorsOn;
+        ObstacleAnimatorDistanceCullManager.DisableDistance = preset.AnimatorsOff;
+    }
+
+    private static void RestoreNativeResolution(Screen screen)
+    {
+        var native = DevicePlatform.NativeDisplaySize;
+        if (native is { X: > 0, Y: > 0 } && (screen.Width < native.X || screen.Height < native.Y))
+            screen.Resize((int)native.X, (int)native.Y);
     }
 }

@@ -25,7 +25,8 @@ public static partial class ClientSessionManager
     /// <summary>Any number is kept; the nearest tier applies.</summary>
     public static int QualityLevel
     {
-        get => Read("QualityLevel", MobileQualityManager.IsActive ? MobileQualityManager.GetDefaultTierIndex() : Screen.Current.Quality.Level);
+        get => Read("QualityLevel",
+            MobileQualityManager.IsActive ? MobileQualityManager.GetDefaultTierIndex() : Screen.Current.Quality.Level);
         set
         {
             Saves.Save("QualityLevel", value);
@@ -80,7 +81,12 @@ public static partial class ClientSessionManager
 
     public static int MicDeviceIndex { get => Read("MicDeviceIndex", 0); set => Write("MicDeviceIndex", value); }
     public static int AudioDeviceIndex { get => Read("AudioDeviceIndex", 0); set => Write("AudioDeviceIndex", value); }
-    public static string MicrophoneDevice { get => ReadDevice("MicrophoneDevice", "SelectedMicrophone"); set => WriteDevice("MicrophoneDevice", "SelectedMicrophone", value); }
+
+    public static string MicrophoneDevice
+    {
+        get => ReadDevice("MicrophoneDevice", "SelectedMicrophone");
+        set => WriteDevice("MicrophoneDevice", "SelectedMicrophone", value);
+    }
 
     public static string AudioDevice
     {
@@ -114,10 +120,19 @@ public static partial class ClientSessionManager
         World.Current.Pace.FrameRate = VSync ? -1 : TargetFrameRate;
     }
 
+    /// <summary>Where no tiers decide, obstacles work as far off as in the best one.</summary>
+    public static void ApplyDesktopPerformanceDefaults() => MobileQualityManager.ApplyObstacleDistances(MobileQualityManager.Tier.Best);
+
     private static void ApplyQuality(int level)
     {
-        if (MobileQualityManager.IsActive) MobileQualityManager.Apply(level);
-        else Screen.Current.Quality.Level = level;
+        if (MobileQualityManager.IsActive)
+        {
+            MobileQualityManager.Apply(level);
+            return;
+        }
+        Screen.Current.Quality.Level = MobileQualityManager.NormalizeTier(level);
+        ApplyDesktopPerformanceDefaults();
+        ApplyTargetFrameRate();
     }
 
     private static T Read<T>(string key, T otherwise)

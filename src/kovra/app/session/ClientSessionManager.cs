@@ -29,7 +29,15 @@ public static partial class ClientSessionManager
     }
 
     public static bool UserExist() => StoredUser is { token: not "" };
-    public static void RemoveCurrentUser() => Saves.Delete("CurrentUser");
+    public static void RemoveCurrentUser() => Saves.Erase("CurrentUser");
+
+    /// <summary>Does nothing when nobody is signed in.</summary>
+    public static void UpdateUserToken(string newToken)
+    {
+        if (StoredUser is not { } user) return;
+        user.token = newToken;
+        CurrentUser = user;
+    }
 
     /// <summary>Empty when nobody is signed in, like the name.</summary>
     public static string GetUserToken() => StoredUser?.token ?? "";

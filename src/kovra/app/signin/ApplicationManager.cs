@@ -17,14 +17,15 @@ public sealed class ApplicationManager : Behaviour
 
     private static KovraApiManager Api => KovraApiManager.Instance;
     private static UiManager Screens => UiManager.Instance ?? throw new InvalidOperationException("The lobby scene has no UiManager.");
-    private static NavigationManager Navigation => NavigationManager.Instance ?? throw new InvalidOperationException("The lobby scene has no NavigationManager.");
+    private static NavigationManager Navigation =>
+        NavigationManager.Instance ?? throw new InvalidOperationException("The lobby scene has no NavigationManager.");
 
     // ---- buttons of the lobby ----
 
-    public void OnLoginClicked() => Run(LogIn);
-    public void OnRegisterClicked() => Run(Register);
-    public void OnSubmitSmsVerificationClicked() => Run(SubmitSmsCode);
-    public void OnResendSmsVerificationClicked() => Run(ResendSmsCode);
+    public void OnLoginClicked() => Run(OnLoginClickedAsync);
+    public void OnRegisterClicked() => Run(OnRegisterClickedAsync);
+    public void OnSubmitSmsVerificationClicked() => Run(OnSubmitSmsVerificationClickedAsync);
+    public void OnResendSmsVerificationClicked() => Run(OnResendSmsVerificationClickedAsync);
     public void OnRoomListClicked() => Run(OpenRoomList);
 
     public void OnMeetingListClicked()
@@ -36,7 +37,11 @@ public sealed class ApplicationManager : Behaviour
     protected override void OnStarted()
     {
         LocalizationManager.Load(ClientSessionManager.LanguageCode);
-        AddressableSceneLoader.Instance?.Initialize();
+        if (AddressableSceneLoader.Instance is { } loader)
+        {
+            loader.Initialize();
+            Log.Info("[ApplicationManager] The room content system is initialising.");
+        }
         Run(ValidateToken);
     }
 
@@ -53,17 +58,18 @@ public sealed class ApplicationManager : Behaviour
         if (response is { IsSuccess: true, Data: null or { valid: true } })
         {
             Screens.ResetLoginInputFields();
-            await NavigateAfterAuth();
+            await NavigateAfterAuthAsync();
             Log.Info("[ApplicationManager] ✅ Token validated successfully.");
             return;
         }
-        var reason = response.Data?.message ?? response.Message;
+        // A "no" arrives as a request that went well, so the message of the request would say the opposite.
+        var reason = !response.IsSuccess ? response.Message : response.Data?.message is { Length: > 0 } said ? said : "NoTokenProvided";
         Log.Warning($"[ApplicationManager] ❌ Token validation failed. {reason}");
         ClientSessionManager.RemoveCurrentUser();
-        Notify(reason);
+        Notify(Localize(reason));
     }
 
-    private async Task LogIn()
+    private async Task OnLoginClickedAsync()
     {
         var (identifier, password) = (TextOf(Screens.inputLoginIdentifier).Trim(), TextOf(Screens.inputLoginPassword));
         if (IsRefused(AuthValidator.ValidateIdentifier(identifier) ?? AuthValidator.ValidatePassword(password))) return;
@@ -73,21 +79,22 @@ public sealed class ApplicationManager : Behaviour
         if (response.IsSuccess)
         {
             Screens.ResetLoginInputFields();
-            await NavigateAfterAuth();
+            await NavigateAfterAuthAsync();
             return;
         }
         Log.Warning($"[ApplicationManager] ❌ Login failed: {response.Message}");
-        Notify(response.Message);
+        Notify(GetApiErrorMessage(response));
     }
 
-    private async Task Register()
+    private async Task OnRegisterClickedAsync()
     {
         var phoneNumber = TextOf(Screens.inputRegisterIdentifier).Trim();
         var (firstName, lastName) = (TextOf(Screens.inputRegisterFirstName).Trim(), TextOf(Screens.inputRegisterLastName).Trim());
         var (password, confirmation) = (TextOf(Screens.inputRegisterPassword), TextOf(Screens.inputRegisterConfirmPassword));
         if (IsRefused(AuthValidator.ValidatePhoneNumber(phoneNumber))) return;
         // A form that does not ask for names still makes people that can be told apart.
-        if (Screens.inputRegisterFirstName == null && Screens.inputRegisterLastName == null) (firstName, lastName) = ("User", phoneNumber[^4..]);
+        if (Screens.inputRegisterFirstName == null && Screens.inputRegisterLastName == null)
+            (firstName, lastName) = ("User", phoneNumber[^4..]);
         if (IsRefused(AuthValidator.ValidateRequiredName(firstName, "RequireFirstName")
             ?? AuthValidator.ValidateRequiredName(lastName, "RequireLastName")
             ?? AuthValidator.ValidatePassword(password)
@@ -99,19 +106,19 @@ public sealed class ApplicationManager : Behaviour
         {
             Screens.ResetRegisterInputFields();
             Log.Info("[ApplicationManager] ✅ Registration successful.");
-            Notify("RegisterSuccess");
+            Notify(LocalizationManager.Get("RegisterSuccess"));
             await Here(Screens.OpenSmsVerificationPanelAsync(_gone.Token));
             return;
         }
         Log.Warning($"[ApplicationManager] ❌ Register failed: {response.Message}");
-        Notify(response.Message);
+        Notify(GetApiErrorMessage(response));
     }
 
-    private async Task SubmitSmsCode()
+    private async Task OnSubmitSmsVerificationClickedAsync()
     {
         if (!Screens.TryGetCompleteSmsCode(out var code, out var errorKey))
         {
-            Notify(errorKey!);
+            Notify(LocalizationManager.Get(errorKey!));
             return;
         }
         using var locked = LockSignIn();
@@ -120,24 +127,24 @@ public sealed class ApplicationManager : Behaviour
         {
             Screens.ClearSmsVerificationInput();
             Log.Info("[ApplicationManager] ✅ SMS verified.");
-            Notify("SmsVerificationSuccess");
+            Notify(LocalizationManager.Get("SmsVerificationSuccess"));
             await Here(Screens.OpenAvatarPanelForOnboardingAsync());
             return;
         }
         Log.Warning($"[ApplicationManager] ❌ SMS verification failed: {message}");
-        Notify(message);
+        Notify(LocalizeApiMessage(message));
     }
 
-    private async Task ResendSmsCode()
+    private async Task OnResendSmsVerificationClickedAsync()
     {
         using var locked = LockSignIn();
         var (sent, message) = await Here(Api.SendSmsVerificationAsync(_gone.Token));
         if (sent) Screens.ClearSmsVerificationInput();
         else Log.Warning($"[ApplicationManager] ❌ Resend SMS failed: {message}");
-        Notify(sent ? "SmsVerificationSent" : message);
+        Notify(sent ? LocalizationManager.Get("SmsVerificationSent") : LocalizeApiMessage(message));
     }
 
-    private async Task NavigateAfterAuth()
+    private async Task NavigateAfterAuthAsync()
     {
         var info = await Here(Api.LoadUserInfoAsync(_gone.Token));
         var customer = info?.customer ?? ClientSessionManager.CurrentUser?.customer;
@@ -153,7 +160,7 @@ public sealed class ApplicationManager : Behaviour
         }
         else
         {
-            await PrepareSelectedAvatar(customer!.selected_avatar);
+            await PrepareSelectedAvatarForSessionAsync(customer!);
             Log.Info($"[ApplicationManager] Avatar ready (id: {ClientSessionManager.SelectedAvatarId})");
             Navigation.ClearStack();
             Navigation.NavigateTo("Dashboard_Panel", false);
@@ -161,8 +168,9 @@ public sealed class ApplicationManager : Behaviour
     }
 
     /// <summary>Has the model on this device before the first room needs it.</summary>
-    private async Task PrepareSelectedAvatar(int avatarId)
+    private async Task PrepareSelectedAvatarForSessionAsync(Customer customer)
     {
+        var avatarId = customer.selected_avatar;
         await Here(Api.LoadAvatarUrlsAsync(null, _gone.Token));
         var url = await Here(Api.ResolveModelUrlAsync(avatarId, _gone.Token));
         ClientSessionManager.SetSelectedAvatar(avatarId, url);
@@ -191,16 +199,21 @@ public sealed class ApplicationManager : Behaviour
 
     // ---- for all of them ----
 
-    /// <summary>Shows the text of a key. What the backend says may be one, too, and is shown as it is otherwise.</summary>
-    private static void Notify(string message)
-    {
-        if (message == "" || message.Contains("Not verified", StringComparison.OrdinalIgnoreCase)) message = "SmsVerificationFailed";
-        NotificationManager.Instance?.ShowNotification(LocalizationManager.Get(message));
-    }
+    /// <summary>What to tell the user about a request that failed.</summary>
+    public static string GetApiErrorMessage<T>(ApiResponse<T> response) => Localize(response.Message);
+
+    /// <summary>The same for a code by SMS, where the backend may refuse without a word.</summary>
+    public static string LocalizeApiMessage(string? message) => Localize(string.IsNullOrEmpty(message) ? "SmsVerificationFailed" : message);
+
+    /// <summary>What the backend says may be the key of a text, and is shown as it is otherwise.</summary>
+    private static string Localize(string message) =>
+        LocalizationManager.Get(message.Contains("Not verified", StringComparison.OrdinalIgnoreCase) ? "SmsVerificationFailed" : message);
+
+    private static void Notify(string text) => NotificationManager.Instance?.ShowNotification(text);
 
     private static bool IsRefused(string? errorKey)
     {
-        if (errorKey != null) Notify(errorKey);
+        if (errorKey != null) Notify(LocalizationManager.Get(errorKey));
         return errorKey != null;
     }
 
@@ -226,7 +239,10 @@ public sealed class ApplicationManager : Behaviour
         CountSteps(1);
         try { await step(); }
         catch (OperationCanceledException) when (_gone.IsCancellationRequested) { } // The lobby is gone, and nobody waits any more.
-        catch (Exception failure) { Log.Error($"[ApplicationManager] {step.Method.Name} failed: {failure.GetBaseException().Message}\n{failure}"); }
+        catch (Exception failure)
+        {
+            Log.Error($"[ApplicationManager] {step.Method.Name} failed: {failure.GetBaseException().Message}\n{failure}");
+        }
         CountSteps(-1);
     }
 

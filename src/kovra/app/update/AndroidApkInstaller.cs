@@ -13,11 +13,18 @@ public static class AndroidApkInstaller
 
     public static bool TryInstall(IAndroidPlatform android, string? apkPath, out string error)
     {
-        error = string.IsNullOrWhiteSpace(apkPath) ? "APK path is empty." : File.Exists(apkPath) ? "" : "Downloaded APK file was not found.";
+        error = string.IsNullOrWhiteSpace(apkPath) ? "APK path is empty."
+            : File.Exists(apkPath) ? ""
+            : "Downloaded APK file was not found.";
         if (error != "") return false;
         try
         {
-            android.StartActivity(new AndroidIntent(ActionView, BuildInstallUri(android, apkPath!), PackageType, GrantReadPermission | NewTask));
+            if (BuildInstallUri(android, apkPath!) is not { } uri)
+            {
+                error = "Could not create install URI.";
+                return false;
+            }
+            android.StartActivity(new AndroidIntent(ActionView, uri, PackageType, GrantReadPermission | NewTask));
             return true;
         }
         catch (Exception failure)
@@ -28,6 +35,6 @@ public static class AndroidApkInstaller
         }
     }
 
-    private static string BuildInstallUri(IAndroidPlatform android, string path) =>
+    public static string? BuildInstallUri(IAndroidPlatform android, string path) =>
         android.SdkLevel < FirstLevelWithProviders ? new Uri(path).AbsoluteUri : android.ShareFile($"{android.Self.Id}.fileprovider", path);
 }

@@ -28,7 +28,7 @@ public sealed class AppUpdateManager : Behaviour
     public Button? installButton;
     public Button? retryButton;
 
-    private CancellationTokenSource? _check;
+    private readonly CancellationTokenSource _gone = new();
     private LatestDownloadEntry? _entry;
     private HttpTransfer? _download;
     private string? _downloadedPath;
@@ -36,7 +36,9 @@ public sealed class AppUpdateManager : Behaviour
 
     /// <summary>The lobby's own one; a bare one, which works without showing anything, where a scene has none.</summary>
     public static AppUpdateManager Instance =>
-        _instance.OrNone() ?? Search.First<AppUpdateManager>(alsoInactive: true) ?? new SceneObject(nameof(AppUpdateManager)).Add<AppUpdateManager>();
+        _instance.OrNone()
+        ?? Search.First<AppUpdateManager>(alsoInactive: true)
+        ?? new SceneObject(nameof(AppUpdateManager)).Add<AppUpdateManager>();
 
     [NotInScenes] public bool IsOutOfDate { get; private set; }
     [NotInScenes] public bool IsChecking { get; private set; }
@@ -46,28 +48,37 @@ public sealed class AppUpdateManager : Behaviour
     private static IAndroidPlatform Android => World.Current.Service<IAndroidPlatform>(_ => new SimulatedAndroid());
 
     public static bool ShouldRunOnThisPlatform() =>
-        Config.currentRuntimePlatform is CustomRuntimePlatform.Android or CustomRuntimePlatform.Headset || DevicePlatform.Reported == CustomRuntimePlatform.Android;
+        Config.currentRuntimePlatform is CustomRuntimePlatform.Android or CustomRuntimePlatform.Headset
+        || DevicePlatform.Reported == CustomRuntimePlatform.Android;
+
+    [AfterFirstScene]
+    public static void EnsureInstance()
+    {
+        if (ShouldRunOnThisPlatform()) _ = Instance;
+    }
 
     public async void CheckForUpdate()
     {
         if (IsChecking || !ShouldRunOnThisPlatform()) return;
-        _check = new CancellationTokenSource();
-        var ct = _check.Token;
         IsChecking = true;
         SetStatus("Checking for updates...");
-        var response = await KovraApi.Instance.GetLatestDownloadsAsync(ct);
+        var response = await KovraApi.Instance.GetLatestDownloadsAsync(_gone.Token);
         IsChecking = false;
-        if (ct.IsCancellationRequested) return;
+        if (_gone.IsCancellationRequested) return;
 
-        if (response.Data is not { } answer) Log.Warning($"[AppUpdateManager] Update check failed: {response.Message}");
-        else if (ResolveDownloadForCurrentApp(answer.downloads) is not { } entry) Log.Info("[AppUpdateManager] No matching download entry for this app.");
-        else if (string.IsNullOrWhiteSpace(entry.version)) Log.Warning("[AppUpdateManager] Matching download entry is missing file or version.");
-        else if (!AppVersionComparer.IsRemoteNewer(Android.VersionName, entry.version)) Log.Info($"[AppUpdateManager] App is up to date ({Android.VersionName}).");
+        if (response.Data is not { } answer)
+            Log.Warning($"[AppUpdateManager] Update check failed: {response.Message}");
+        else if (ResolveDownloadForCurrentApp(answer.downloads) is not { } entry)
+            Log.Info("[AppUpdateManager] No matching download entry for this app.");
+        else if (string.IsNullOrWhiteSpace(entry.version))
+            Log.Warning("[AppUpdateManager] Matching download entry is missing file or version.");
+        else if (!AppVersionComparer.IsRemoteNewer(Android.VersionName, entry.version))
+            Log.Info($"[AppUpdateManager] App is up to date ({Android.VersionName}).");
         else
         {
             _entry = entry;
             IsOutOfDate = true;
-            ShowOutOfDatePanel(Android.VersionName, entry.version);
+            ShowOutOfDatePanel(AppVersionComparer.Normalize(Android.VersionName), AppVersionComparer.Normalize(entry.version));
             if (autoStartDownload) StartDownload();
         }
     }
@@ -75,7 +86,7 @@ public sealed class AppUpdateManager : Behaviour
     /// <summary>The entry made for this program; where the backend does not say what entries are for, the one that looks like it.</summary>
     public static LatestDownloadEntry? ResolveDownloadForCurrentApp(IEnumerable<LatestDownloadEntry?>? downloads)
     {
-        LatestDownloadEntry[] usable = [.. (downloads ?? []).OfType<LatestDownloadEntry>().Where(entry => !string.IsNullOrWhiteSpace(entry.file))];
+        var usable = (downloads ?? []).OfType<LatestDownloadEntry>().Where(entry => !string.IsNullOrWhiteSpace(entry.file)).ToArray();
         var unnamed = usable.Where(entry => string.IsNullOrWhiteSpace(entry.packageName)).ToArray();
         return Array.Find(usable, entry => Android.Self.Id.Equals(entry.packageName, StringComparison.OrdinalIgnoreCase))
             ?? Array.Find(unnamed, entry => entry.name?.Contains("kovra", StringComparison.OrdinalIgnoreCase) == true)
@@ -92,7 +103,8 @@ public sealed class AppUpdateManager : Behaviour
     public void InstallDownloadedApk()
     {
         if (_downloadedPath == null) SetStatus("Download is not complete yet.");
-        else if (Android.ReadPackage(_downloadedPath) != Android.Self) SetStatus("This package was not made by the makers of this app. It is not installed.");
+        else if (Android.ReadPackage(_downloadedPath) != Android.Self)
+            SetStatus("This package was not made by the makers of this app. It is not installed.");
         else SetStatus(AndroidApkInstaller.TryInstall(Android, _downloadedPath, out var error) ? "Opening installer..." : error);
     }
 
@@ -129,13 +141,22 @@ public sealed class AppUpdateManager : Behaviour
         installButton?.Clicked.AddListener(InstallDownloadedApk);
         retryButton?.Clicked.AddListener(Retry);
         if (txtStatus == null || txtStatus != txtSpeed) return;
-        Log.Warning("[AppUpdateManager] txtStatus and txtSpeed reference the same text field. Assign separate UI texts for status and download details.");
+        Log.Warning("[AppUpdateManager] txtStatus and txtSpeed reference the same text field. "
+            + "Assign separate UI texts for status and download details.");
         txtSpeed = null;
+    }
+
+    /// <summary>The panel stops pointers by lying on top. Keys would still reach the lobby behind it.</summary>
+    protected override void LateTick()
+    {
+        if (!blockAppWhileOutdated || outOfDatePanel is not { Active: true } panel) return;
+        if (EventSystem.Current is { Selected: { } selected } events && !selected.Transform.IsBelow(panel.Transform))
+            events.Selected = panel.FindInChildren<Button>()?.SceneObject;
     }
 
     protected override void OnDestroyed()
     {
-        _check?.Cancel();
+        _gone.Cancel();
         _download?.Cancel();
     }
 
@@ -143,7 +164,8 @@ public sealed class AppUpdateManager : Behaviour
     {
         txtTitle?.Text = Texts.Of("Update Required");
         txtMessage?.Text = Texts.Of(
-            "A newer version of the app is available.\nCurrent: v{0}\nLatest: v{1}\n\nPlease download and install the latest version to continue.",
+            "A newer version of the app is available.\nCurrent: v{0}\nLatest: v{1}\n\n"
+            + "Please download and install the latest version to continue.",
             current, latest);
         SetStatus("Your app version is out of date.");
         ShowProgress(0, 0, 0);
@@ -160,9 +182,8 @@ public sealed class AppUpdateManager : Behaviour
         SetStatus("Preparing download...");
         ShowProgress(0, 0, 0);
         ShowButtons();
-        var folder = Directory.CreateDirectory(Path.Combine(World.Current.Data.Path, "app_updates"));
-        var path = Path.Combine(folder.FullName, GetSafeApkFileName(fileUrl));
-        File.Delete(path);
+        var path = Path.Combine(World.Current.Data.Path, "app_updates", GetSafeApkFileName(fileUrl));
+        if (!TryMakePlace(path)) yield break;
 
         _download = Http.Send(new HttpRequest("GET", fileUrl) { SaveTo = path, TimeLimit = null });
         SetStatus("Downloading update...");
@@ -176,8 +197,7 @@ public sealed class AppUpdateManager : Behaviour
         _download = null;
         if (!answer.Succeeded)
         {
-            SetStatus(Texts.Of("Download failed: {0}", answer.Error));
-            ShowButtons(download: true, retry: true);
+            ShowFailure(answer.Error);
             yield break;
         }
         _downloadedPath = path;
@@ -186,6 +206,27 @@ public sealed class AppUpdateManager : Behaviour
         SetStatus(Texts.Of("Download complete ({0})", FormatBytes(size)));
         ShowButtons(install: true, retry: true);
         InstallDownloadedApk();
+    }
+
+    private bool TryMakePlace(string path)
+    {
+        try
+        {
+            Directory.CreateDirectory(Path.GetDirectoryName(path)!);
+            File.Delete(path);
+            return true;
+        }
+        catch (Exception failure) when (failure is IOException or UnauthorizedAccessException)
+        {
+            ShowFailure(failure.Message);
+            return false;
+        }
+    }
+
+    private void ShowFailure(string reason)
+    {
+        SetStatus(Texts.Of("Download failed: {0}", reason));
+        ShowButtons(download: true, retry: true);
     }
 
     private void MeasureSpeed(long bytes)

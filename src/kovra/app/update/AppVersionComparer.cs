@@ -12,21 +12,26 @@ public static partial class AppVersionComparer
         var (noCurrent, noRemote) = (string.IsNullOrWhiteSpace(currentVersion), string.IsNullOrWhiteSpace(remoteVersion));
         if (noCurrent || noRemote) return noRemote.CompareTo(noCurrent);
 
-        if (Version.TryParse(Normalize(currentVersion!), out var current) && Version.TryParse(Normalize(remoteVersion!), out var remote)) return current.CompareTo(remote);
+        if (Version.TryParse(Normalize(currentVersion), out var current) && Version.TryParse(Normalize(remoteVersion), out var remote))
+            return current.CompareTo(remote);
         var (currentParts, remoteParts) = (ExtractNumericParts(currentVersion!), ExtractNumericParts(remoteVersion!));
         for (var i = 0; i < Math.Max(currentParts.Length, remoteParts.Length); i++)
-            if (currentParts.ElementAtOrDefault(i).CompareTo(remoteParts.ElementAtOrDefault(i)) is not 0 and var difference) return difference;
+            if (currentParts.ElementAtOrDefault(i).CompareTo(remoteParts.ElementAtOrDefault(i)) is not 0 and var difference)
+                return difference;
         return Math.Sign(string.Compare(currentVersion!.Trim(), remoteVersion!.Trim(), StringComparison.OrdinalIgnoreCase));
     }
 
-    private static string Normalize(string version)
+    /// <summary>Without blanks around it and without a "v" in front.</summary>
+    public static string Normalize(string? version)
     {
+        if (string.IsNullOrWhiteSpace(version)) return "0.0.0";
         version = version.Trim();
         return version[0] is 'v' or 'V' ? version[1..] : version;
     }
 
-    private static int[] ExtractNumericParts(string version) =>
-        [.. Digits().Matches(version).Select(match => int.TryParse(match.ValueSpan, NumberStyles.None, CultureInfo.InvariantCulture, out var number) ? number : 0)];
+    /// <summary>Each run of digits; one that is too long for a number counts as 0.</summary>
+    public static int[] ExtractNumericParts(string version) =>
+        [.. Digits().Matches(version).Select(run => int.TryParse(run.ValueSpan, CultureInfo.InvariantCulture, out var part) ? part : 0)];
 
     [GeneratedRegex("[0-9]+")]
     private static partial Regex Digits();

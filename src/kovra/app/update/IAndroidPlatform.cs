@@ -9,8 +9,8 @@ public interface IAndroidPlatform
     /// <summary>Who a package file says it is; none when it is no package.</summary>
     AndroidPackage? ReadPackage(string path);
 
-    /// <summary>An address under which another program may read one of our files.</summary>
-    string ShareFile(string authority, string path);
+    /// <summary>An address under which another program may read one of our files; none when it cannot be shared.</summary>
+    string? ShareFile(string authority, string path);
 
     void StartActivity(AndroidIntent intent);
 }

@@ -1,0 +1,205 @@
+using Kovra.API;
+using Kovra.API.Models;
+using Kovra.Engine;
+
+namespace Kovra.Tests;
+
+/// <summary>The shipped lobby in front of a backend that shows every byte.</summary>
+public sealed class SignInFlowTest : IDisposable
+{
+    private const string Token = "0f9e8d7c6b5a", Password = TestLobby.Password;
+    private const string Complete = """{"isSmsVerified":true,"selectedAvatar":2}""";
+
+    private readonly ScriptedBackend _backend = new();
+    private readonly HeardLog _heard = new();
+
+    public SignInFlowTest()
+    {
+        const string login = $$$$"""{"data":{"token":"{{{{Token}}}}","user":{"id":1,"firstName":"Mina"}}}""";
+        _backend.Say("login", login).Say("emailLogin", login).Say("validateToken", """{"valid":true}""")
+            .Say("getAvatarUrls", $$"""[{"id":2,"glbUrl":"{{_backend.Address}}/2.glb"}]""").Say("/2.glb", "glTF")
+            .Say("sendSmsVerification", "{}").Say("submitSmsVerification", "{}");
+        HaveProfile(Complete);
+    }
+
+    public void Dispose()
+    {
+        _heard.Dispose();
+        _backend.Dispose();
+    }
+
+    [Fact]
+    public void A_login_is_one_form_without_a_token_and_ends_on_the_dashboard_with_no_secret_in_the_log()
+    {
+        using var lobby = Open();
+        lobby.SignIn(" 09123456789 ");
+
+        Assert.Equal(["login", "getInfo", "getAvatarUrls", "getAvatarUrls", "/2.glb"], _backend.Endpoints[..5]);
+        Assert.Single(_backend.Requests, request => request.Method == "POST");
+        var (login, info) = (_backend.Requests[0], _backend.Requests[1]);
+        Assert.Equal($"mobileNumber=09123456789&password={Password}", login.Text);
+        Assert.DoesNotContain("Authorization", login.Headers.Keys);
+        Assert.Equal($"Token {Token}", info.Headers["Authorization"]);
+        Assert.False(lobby.Navigation.CanGoBack());
+        Assert.Equal("", lobby.Screens.inputLoginPassword!.Text);
+        Assert.Contains("/api/v1/login", _heard.Text);
+        Assert.DoesNotMatch($"{Password}|{Token}", _heard.Text);
+    }
+
+    [Fact]
+    public void An_address_goes_to_the_login_by_e_mail()
+    {
+        using var lobby = Open();
+        lobby.SignIn("a@b.co");
+        Assert.Equal(("/api/v1/emailLogin", $"email=a%40b.co&password={Password}"), (_backend.Requests[0].Path, _backend.Requests[0].Text));
+    }
+
+    [Theory]
+    [InlineData("0912345", Password, "A phone number has 11 digits and begins with 09.")]
+    [InlineData("09123456789", "1234567", "A password has at least 8 characters.")]
+    public void What_cannot_be_right_is_told_and_not_sent(string identifier, string password, string notice)
+    {
+        using var lobby = Open();
+        LogIn(lobby, identifier, password);
+
+        Assert.Equal(notice, lobby.Notice);
+        Assert.True(lobby.Screens.authCanvasGroup!.Interactable);
+        Assert.DoesNotContain("[API Post]", _heard.Text);
+        Assert.Empty(_backend.Requests);
+    }
+
+    [Theory]
+    [InlineData(400, """{"message":"M","errors":{"email":["taken"," ","bad"],"name":"required"}}""", "M: email: taken; bad | name: required")]
+    [InlineData(502, "<html>Bad gateway</html>", "Something went wrong. Please try again in a moment.")]
+    [InlineData(400, """{"message":"shortpassword"}""", "A password has at least 8 characters.")]
+    [InlineData(403, """{"message":"User is NOT VERIFIED"}""", "Your number could not be verified. Check the code, or ask for a new one.")]
+    public void A_refused_login_is_told_in_the_words_of_the_table_or_else_of_the_backend(int status, string body, string notice)
+    {
+        _backend.Say("login", body, status);
+        using var lobby = Open();
+        lobby.World.ExpectError($"Status: {status}");
+        LogIn(lobby, TestLobby.Mina, Password);
+        lobby.Until(() => lobby.Notice != "");
+
+        Assert.Equal((notice, "AuthPanel", true), (lobby.Notice, lobby.Panel, lobby.Screens.authCanvasGroup!.Interactable));
+    }
+
+    [Fact]
+    public void A_number_that_is_not_verified_gets_one_code_and_the_code_leads_to_the_avatars()
+    {
+        HaveProfile("""{"isSmsVerified":false,"selectedAvatar":2}""");
+        using var lobby = Open();
+        lobby.SignIn(endsOn: "Verification_Panel");
+        lobby.Type("1234");
+        Search.First<ApplicationManager>()!.OnSubmitSmsVerificationClicked();
+        Assert.Equal("Please enter all 5 digits of the code.", lobby.Notice);
+
+        lobby.Type("5");
+        lobby.Click("Button_Submit");
+        lobby.Until(() => lobby.Panel == "AvatartSelection_Panel" && lobby.Screens.authCanvasGroup!.Interactable);
+
+        Assert.Single(_backend.Endpoints, "sendSmsVerification");
+        Assert.Equal("verificationSmsCode=12345", Assert.Single(_backend.Requests, sent => sent.Path.Contains("submit")).Text);
+        Assert.DoesNotMatch(@"\b12345\b", _heard.Text);
+    }
+
+    [Theory]
+    [InlineData(Complete, "Dashboard_Panel")]
+    [InlineData("""{"isSmsVerified":true,"selectedAvatar":null}""", "AvatartSelection_Panel")]
+    [InlineData("null", "AvatartSelection_Panel")]
+    [InlineData("""{"isSmsVerified":false}""", "Verification_Panel")]
+    public void A_sign_in_from_last_time_goes_on_where_the_profile_says(string customer, string panel)
+    {
+        HaveProfile(customer);
+        using var lobby = Open(signedIn: true);
+        lobby.Until(() => lobby.Panel == panel && lobby.Screens.authCanvasGroup!.Interactable);
+        Assert.Equal(("/api/v1/validateToken", $"token={Token}"), (_backend.Requests[0].Path, _backend.Requests[0].Text));
+        Assert.DoesNotContain(Token, _heard.Text);
+    }
+
+    [Theory]
+    [InlineData(200, """{"valid":false,"message":"The token is not valid."}""", "Please sign in again. It has been a while.")]
+    [InlineData(200, "{}", "You are not signed in. Please sign in again.")]
+    [InlineData(401, """{"detail":"Expired."}""", "Expired.")]
+    [InlineData(0, "", "Kovra cannot be reached. Check your internet connection and try again.")]
+    public void A_token_that_is_not_confirmed_is_forgotten_with_a_notice_of_five_seconds(int status, string body, string notice)
+    {
+        _backend.On("validateToken", reply => status == 0 ? Task.CompletedTask : reply.Send(status, body));
+        _backend.Hold("validateToken");
+        using var lobby = Open(signedIn: true);
+        if (status != 200) lobby.World.ExpectError($"Status: {status}");
+        _backend.Release("validateToken");
+        lobby.Until(() => lobby.Notice != "");
+
+        Assert.Equal((notice, "AuthPanel", true), (lobby.Notice, lobby.Panel, lobby.Screens.authCanvasGroup!.Interactable));
+        Assert.False(ClientSessionManager.UserExist());
+        lobby.World.Seconds(4.9f);
+        Assert.Equal(1, NoticeOpacity);
+        lobby.World.Seconds(0.4f);
+        Assert.Equal(0, NoticeOpacity);
+    }
+
+    [Fact]
+    public void A_second_notice_replaces_the_first_and_has_its_own_five_seconds()
+    {
+        using var lobby = Open();
+        foreach (var text in (string[])["First", "Second"])
+        {
+            NotificationManager.Instance!.ShowNotification(text);
+            lobby.World.Seconds(4);
+            Assert.Equal((text, 1), (lobby.Notice, NoticeOpacity));
+        }
+    }
+
+    [Theory]
+    [InlineData("validateToken")]
+    [InlineData("getInfo")]
+    [InlineData("getAvatarUrls")]
+    public void A_lobby_that_closes_while_the_backend_is_slow_signs_nobody_out_and_opens_nothing(string slow)
+    {
+        _backend.Hold(slow);
+        using var lobby = Open(signedIn: true);
+        lobby.World.ExpectError("NoInternet");
+        lobby.Until(() => _backend.Endpoints.Contains(slow));
+        Search.First<ApplicationManager>()!.SceneObject.Destroy();
+        lobby.Until(() => lobby.Screens.authCanvasGroup!.Interactable);
+
+        Assert.Equal((Token, "AuthPanel", ""), (ClientSessionManager.GetUserToken(), lobby.Panel, lobby.Notice));
+    }
+
+    [Fact]
+    public void A_second_click_on_the_spaces_does_not_open_them_twice()
+    {
+        _backend.Say("getSpace", "{}").Say("getTeamMembersSpaces", "{}").Say("getPublicSpaces", "{}").Hold("getSpace");
+        using var lobby = Open();
+        lobby.SignIn();
+        lobby.Click("Spaces_Button");
+        lobby.Click("Spaces_Button");
+        _backend.Release("getSpace");
+        lobby.Until(() => lobby.Panel == "RoomList_Panel");
+        Assert.Equal(2, _heard.Text.Split("/getSpace\n").Length);
+    }
+
+    [Fact]
+    public void A_refusal_without_words_is_blamed_on_the_code_only_where_one_was_sent()
+    {
+        using var lobby = Open();
+        Assert.Equal("", ApplicationManager.GetApiErrorMessage(ApiResponse<User>.Error("", ApiErrorType.Server, 500)));
+        Assert.StartsWith("Your number could not be verified", ApplicationManager.LocalizeApiMessage(""));
+    }
+
+    private static float NoticeOpacity => NotificationManager.Instance!.Find<OpacityGroup>()!.Alpha;
+
+    private static void LogIn(TestLobby lobby, string identifier, string password)
+    {
+        lobby.Fill("Login_Identifier", identifier);
+        lobby.Fill("Login_Password", password);
+        lobby.Click("Login_Button");
+    }
+
+    private void HaveProfile(string customer) => _backend.Say("getInfo", $$"""{"customer":{{customer}}}""");
+
+    private TestLobby Open(bool signedIn = false) => new(
+        before: signedIn ? () => ClientSessionManager.CurrentUser = new User { token = Token } : null,
+        settings: usual => usual with { Backend = _backend.Address });
+}
