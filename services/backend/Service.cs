@@ -36,7 +36,11 @@ public sealed class Service : IAsyncDisposable
         });
         _web.Use(new Failures(_web.Logger).Answer);
         // Wrong paths, methods and kinds of content.
-        _web.UseStatusCodePages(page => Answer.TurnedAway(page.HttpContext.Response.StatusCode, ReasonPhrases.GetReasonPhrase(page.HttpContext.Response.StatusCode)).ExecuteAsync(page.HttpContext));
+        _web.UseStatusCodePages(page =>
+        {
+            var status = page.HttpContext.Response.StatusCode;
+            return Answer.TurnedAway(status, ReasonPhrases.GetReasonPhrase(status)).ExecuteAsync(page.HttpContext);
+        });
         _web.Use(signIns.Check);
 
         var open = _web.MapGroup("/api/v1");
@@ -85,13 +89,15 @@ public sealed class Service : IAsyncDisposable
         builder.Logging.SetMinimumLevel(LogLevel.Information).AddFilter("Microsoft", LogLevel.Warning);
         builder.Logging.AddSimpleConsole(options => options.SingleLine = true);
         // Standard output belongs to whoever started this program and waits for its "ready".
-        builder.Logging.Services.Configure<Microsoft.Extensions.Logging.Console.ConsoleLoggerOptions>(options => options.LogToStandardErrorThreshold = LogLevel.Trace);
+        builder.Logging.Services.Configure<Microsoft.Extensions.Logging.Console.ConsoleLoggerOptions>(options =>
+            options.LogToStandardErrorThreshold = LogLevel.Trace);
         builder.WebHost.UseKestrelCore().ConfigureKestrel(options =>
         {
             options.Limits.MaxRequestBodySize = UsualRequestBytes;
             options.Listen(IPAddress.Loopback, settings.Port, endpoint =>
             {
-                if (settings.CertificateFile != null) endpoint.UseHttps(X509CertificateLoader.LoadPkcs12FromFile(settings.CertificateFile, password: null));
+                if (settings.CertificateFile != null)
+                    endpoint.UseHttps(X509CertificateLoader.LoadPkcs12FromFile(settings.CertificateFile, password: null));
             });
         });
         return builder.Build();

@@ -22,7 +22,8 @@ public sealed record Settings
 
     public int Port { get; init; } = 8000;
     public string DataFolder { get; init; } = Path.Combine(
-        Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.DoNotVerify), "Kovra", "backend");
+        Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.DoNotVerify),
+        "Kovra", "backend");
     public string ContentAddress { get; init; } = "http://127.0.0.1:8100";
     public Package Package { get; init; } = Package.Usual;
     public string? CertificateFile { get; init; }

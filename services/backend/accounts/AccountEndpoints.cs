@@ -29,7 +29,8 @@ public sealed partial class AccountEndpoints(People people, SignIns signIns, Per
             return Sent(me, me.Email);
         });
         members.MapPost("submitSmsVerification", (Person me, Fields form) => Verified(people.TakeSmsCode(me, form["verificationSmsCode"])));
-        members.MapPost("submitEmailVerification", (Person me, Fields form) => Verified(people.TakeEmailCode(me, form["verificationEmailCode"])));
+        members.MapPost("submitEmailVerification", (Person me, Fields form) =>
+            Verified(people.TakeEmailCode(me, form["verificationEmailCode"])));
     }
 
     private IResult SignIn(Person? person, string password, string identifier) => people.HasPassword(person, password)
@@ -63,13 +64,17 @@ public sealed partial class AccountEndpoints(People people, SignIns signIns, Per
             Email = email == "" ? null : email,
             JobTitle = form["jobTitle"],
         }, Passwords.Hash(password)))!;
-        return Answer.Data(new { token = signIns.Begin(person), message = "Welcome to Kovra.", user = answers.User(person), customer = answers.Customer(person) });
+        return Answer.Data(new
+        {
+            token = signIns.Begin(person), message = "Welcome to Kovra.", user = answers.User(person), customer = answers.Customer(person),
+        });
     }
 
     private IResult Validate(string token)
     {
         var valid = signIns.WhoHolds(token) != null;
-        return Answer.Data(new { status = StatusCodes.Status200OK, valid, message = valid ? "The token is valid." : "The token is not valid." });
+        var message = valid ? "The token is valid." : "The token is not valid.";
+        return Answer.Data(new { status = StatusCodes.Status200OK, valid, message });
     }
 
     private IResult Info(Person me)

@@ -19,5 +19,6 @@ public static class Passwords
         return CryptographicOperations.FixedTimeEquals(Stretch(password, Convert.FromHexString(parts[0])), Convert.FromHexString(parts[1]));
     }
 
-    private static byte[] Stretch(string password, byte[] salt) => Rfc2898DeriveBytes.Pbkdf2(password, salt, Rounds, HashAlgorithmName.SHA512, 32);
+    private static byte[] Stretch(string password, byte[] salt) =>
+        Rfc2898DeriveBytes.Pbkdf2(password, salt, Rounds, HashAlgorithmName.SHA512, 32);
 }

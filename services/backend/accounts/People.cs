@@ -11,14 +11,17 @@ public sealed class People(Database database)
     public Person? FindByEmail(string email) => One($"SELECT * FROM people WHERE email = {email}");
 
     public int Add(Person person, string passwordHash) => database.Add($"""
-        INSERT INTO people (id, first_name, last_name, username, mobile_number, email, job_title, team, roles, password, is_sms_verified, is_email_verified, avatar)
-        VALUES (nullif({person.Id}, 0), {person.FirstName}, {person.LastName}, {person.Username}, {person.MobileNumber}, {person.Email}, {person.JobTitle},
-            {person.Team}, {JsonSerializer.Serialize(person.Roles)}, {passwordHash}, {person.IsSmsVerified}, {person.IsEmailVerified}, {person.Avatar})
+        INSERT INTO people (id, first_name, last_name, username, mobile_number, email, job_title, team, roles, password, is_sms_verified,
+            is_email_verified, avatar)
+        VALUES (nullif({person.Id}, 0), {person.FirstName}, {person.LastName}, {person.Username}, {person.MobileNumber}, {person.Email},
+            {person.JobTitle}, {person.Team}, {JsonSerializer.Serialize(person.Roles)}, {passwordHash},
+            {person.IsSmsVerified}, {person.IsEmailVerified}, {person.Avatar})
         """);
 
     public bool HasPassword(Person? person, string password)
     {
-        if (person != null) return Passwords.Fits(password, database.Read($"SELECT password FROM people WHERE id = {person.Id}", row => row.Text("password"))[0]);
+        if (person != null) return Passwords.Fits(password,
+            database.Read($"SELECT password FROM people WHERE id = {person.Id}", row => row.Text("password"))[0]);
         // An unknown account takes as long as a known one, so that nobody learns who has one.
         Passwords.Hash(password);
         return false;
@@ -27,7 +30,8 @@ public sealed class People(Database database)
     public void ChooseAvatar(Person person, int avatar) => database.Write($"UPDATE people SET avatar = {avatar} WHERE id = {person.Id}");
 
     public void SendSmsCode(Person person, string code) => database.Write($"UPDATE people SET sms_code = {code} WHERE id = {person.Id}");
-    public void SendEmailCode(Person person, string code) => database.Write($"UPDATE people SET email_code = {code} WHERE id = {person.Id}");
+    public void SendEmailCode(Person person, string code) =>
+        database.Write($"UPDATE people SET email_code = {code} WHERE id = {person.Id}");
 
     /// <summary>A code counts once, and only after it was sent.</summary>
     public bool TakeSmsCode(Person person, string code) =>

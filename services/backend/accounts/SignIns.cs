@@ -17,7 +17,8 @@ public sealed class SignIns(Database database)
     }
 
     public Person? WhoHolds(string token) =>
-        database.Read($"SELECT people.* FROM people JOIN sign_ins ON people.id = sign_ins.person WHERE token = {Hash(token)}", People.Take).FirstOrDefault();
+        database.Read($"SELECT people.* FROM people JOIN sign_ins ON people.id = sign_ins.person WHERE token = {Hash(token)}",
+            People.Take).FirstOrDefault();
 
     /// <summary>Learns who asks, and turns strangers away from what is <see cref="ForMembers"/>.</summary>
     public async Task Check(HttpContext context, RequestDelegate next)
@@ -27,7 +28,8 @@ public sealed class SignIns(Database database)
         if (person != null) context.Features.Set(person);
 
         if (person != null || context.GetEndpoint()?.Metadata.GetMetadata<ForMembers>() == null) await next(context);
-        else await Answer.TurnedAway(StatusCodes.Status401Unauthorized, header == "" ? "Authentication credentials were not provided." : "Invalid token.").ExecuteAsync(context);
+        else await Answer.TurnedAway(StatusCodes.Status401Unauthorized,
+            header == "" ? "Authentication credentials were not provided." : "Invalid token.").ExecuteAsync(context);
     }
 
     private static string Hash(string token) => Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(token)));

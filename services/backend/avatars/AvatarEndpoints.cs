@@ -18,6 +18,7 @@ public sealed class AvatarEndpoints(People people, PersonAnswers answers)
     {
         if (Catalogue.Avatar(choice.avatarId) is not { } avatar) return Answer.NotFound("This avatar");
         people.ChooseAvatar(me, avatar.Id);
-        return Answer.Data(new { message = "That suits you.", customer = answers.Customer(me with { Avatar = avatar.Id }), selectedAvatar = answers.Avatar(avatar) });
+        var customer = answers.Customer(me with { Avatar = avatar.Id });
+        return Answer.Data(new { message = "That suits you.", customer, selectedAvatar = answers.Avatar(avatar) });
     }
 }

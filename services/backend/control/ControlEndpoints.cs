@@ -8,7 +8,8 @@ public static class ControlEndpoints
         var control = root.MapGroup(Prefix);
         control.MapPost("trouble", (Trouble trouble) =>
         {
-            if (trouble.path != "" && !trouble.path.StartsWith('/')) return Answer.Refusal(StatusCodes.Status400BadRequest, "A path begins with \"/\"; an empty one means all.");
+            if (trouble.path != "" && !trouble.path.StartsWith('/'))
+                return Answer.Refusal(StatusCodes.Status400BadRequest, "A path begins with \"/\"; an empty one means all.");
             troubles.Add(trouble);
             return Results.NoContent();
         });

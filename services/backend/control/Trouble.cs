@@ -35,7 +35,8 @@ public sealed class Troubles
     }
 
     private static IResult Say(Trouble trouble, string body) =>
-        Results.Text(body, body.StartsWith('<') ? "text/html" : "application/json", statusCode: trouble.status == 0 ? StatusCodes.Status200OK : trouble.status);
+        Results.Text(body, body.StartsWith('<') ? "text/html" : "application/json",
+            statusCode: trouble.status == 0 ? StatusCodes.Status200OK : trouble.status);
 
     private Trouble? TakeFor(PathString path)
     {

@@ -77,8 +77,7 @@ public static class Demo
     /// <summary>For whoever starts this service and wants to sign in.</summary>
     public static string Accounts => $"""
         Demo accounts, all with the password "{Password}":
-        {string.Join('\n', People.Select(person =>
-            $"  {person.MobileNumber}  {person.Email,-20}  {person.FirstName} {person.LastName}{(person.IsSmsVerified ? "" : ", number not verified")}{(person.Avatar > 0 ? "" : ", no avatar yet")}"))}
+        {string.Join('\n', People.Select(Describe))}
         """;
 
     public static void Fill(Database database)
@@ -94,4 +93,9 @@ public static class Demo
         var meetings = new Meetings(database);
         foreach (var meeting in Meetings(DateTime.UtcNow.Date)) meetings.Add(meeting);
     }
+
+    private static string Describe(Person person) =>
+        $"  {person.MobileNumber}  {person.Email,-20}  {person.FirstName} {person.LastName}"
+        + (person.IsSmsVerified ? "" : ", number not verified")
+        + (person.Avatar > 0 ? "" : ", no avatar yet");
 }

@@ -31,6 +31,7 @@ public sealed class FileEndpoints(UserFiles files, Links links)
         mistakes.Unless(name.Length is > 0 and <= LongestName, "name", $"A name has 1 to {LongestName} characters.");
         mistakes.Unless(file is { Length: > 0 }, "file", "No file came with this.");
         mistakes.Unless(file == null || UserFiles.Takes(file.ContentType), "file", $"Only these kinds are taken: {UserFiles.Kinds}.");
-        return mistakes.Any ? mistakes.Answer("The file could not be kept.") : Answer.Data(new { message = "The file is in your library.", file = await files.Add(me, name, file!) });
+        if (mistakes.Any) return mistakes.Answer("The file could not be kept.");
+        return Answer.Data(new { message = "The file is in your library.", file = await files.Add(me, name, file!) });
     }
 }

@@ -42,7 +42,8 @@ public sealed class UserFiles(Database database, Links links, string folder)
 
     public UserFile? Find(int id) => database.Read($"SELECT * FROM files WHERE id = {id}", Take).FirstOrDefault();
 
-    public UserFile? FindStored(string storedAs) => database.Read($"SELECT * FROM files WHERE stored_as = {storedAs}", Take).FirstOrDefault();
+    public UserFile? FindStored(string storedAs) =>
+        database.Read($"SELECT * FROM files WHERE stored_as = {storedAs}", Take).FirstOrDefault();
 
     public string PathOf(string storedAs) => Path.Combine(folder, storedAs);
 
@@ -53,12 +54,14 @@ public sealed class UserFiles(Database database, Links links, string folder)
         await using (var stored = File.Create(PathOf(storedAs))) await file.CopyToAsync(stored);
         var id = database.Add($"""
             INSERT INTO files (id, owner, name, mime_type, stored_as, created_at)
-            VALUES ((SELECT 1 + max(ifnull(max(id), 0), {LastSample}) FROM files), {owner.Id}, {name}, {file.ContentType.ToLowerInvariant()}, {storedAs}, {Meetings.Write(DateTime.UtcNow)})
+            VALUES ((SELECT 1 + max(ifnull(max(id), 0), {LastSample}) FROM files), {owner.Id}, {name},
+                {file.ContentType.ToLowerInvariant()}, {storedAs}, {Meetings.Write(DateTime.UtcNow)})
             """);
         return Tell(Find(id)!);
     }
 
-    private object Tell(UserFile file) => Tell(file.Id, file.Name, file.MimeType, links.Absolute($"/media/files/{file.StoredAs}"), file.CreatedAt);
+    private object Tell(UserFile file) =>
+        Tell(file.Id, file.Name, file.MimeType, links.Absolute($"/media/files/{file.StoredAs}"), file.CreatedAt);
 
     private object Tell(SampleFile file) => Tell(file.Id, file.Name, file.MimeType, links.Absolute(file.Path), Catalogue.MadeAt);
 

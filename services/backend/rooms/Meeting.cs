@@ -51,7 +51,8 @@ public sealed class Meetings(Database database)
         {
             id = database.Add($"""
                 INSERT INTO meetings (creator, name, description, starts_at, code, space, template, server, is_locked)
-                VALUES ({meeting.Creator}, {meeting.Name}, {meeting.Description}, {Write(meeting.StartsAt)}, {meeting.Code}, {meeting.Space}, {meeting.Template}, {meeting.Server}, {meeting.IsLocked})
+                VALUES ({meeting.Creator}, {meeting.Name}, {meeting.Description}, {Write(meeting.StartsAt)}, {meeting.Code},
+                    {meeting.Space}, {meeting.Template}, {meeting.Server}, {meeting.IsLocked})
                 """);
             Invite(id, meeting.Invited);
         });
@@ -91,7 +92,8 @@ public sealed class Meetings(Database database)
         var meetings = database.Read(statement, Take);
         return [.. meetings.Select(meeting => meeting with
         {
-            Invited = [.. database.Read($"SELECT person FROM invitations WHERE meeting = {meeting.Id} ORDER BY person", row => row.Number("person"))],
+            Invited = [.. database.Read($"SELECT person FROM invitations WHERE meeting = {meeting.Id} ORDER BY person",
+                row => row.Number("person"))],
         })];
     }
 

@@ -7,18 +7,23 @@ public sealed class MeetingEndpoints(Meetings meetings, Spaces spaces, People pe
 
     /// <summary>What somebody wants a meeting to be. A new one has no number yet.</summary>
     private sealed record Wish(
-        string name, string dateTime, bool useSpace, int[] userIds, string description = "", int? spaceId = null, int? assetBundle = null, int? serverId = null, int meetingId = 0);
+        string name, string dateTime, bool useSpace, int[] userIds, string description = "", int? spaceId = null, int? assetBundle = null,
+        int? serverId = null, int meetingId = 0);
 
     public void Map(IEndpointRouteBuilder members)
     {
         members.MapGet("getUserMeetings", (Person me) => Answer.Data(new { meetings = meetings.Of(me).Select(answers.Meeting) }));
         members.MapGet("getMeetingByCode/{code}", (string code) =>
-            meetings.FindByCode(code) is { } meeting ? Answer.Data(new { meeting = answers.Meeting(meeting) }) : Answer.NotFound("A meeting with this code"));
+            meetings.FindByCode(code) is { } meeting
+                ? Answer.Data(new { meeting = answers.Meeting(meeting) })
+                : Answer.NotFound("A meeting with this code"));
         members.MapGet("getMeetingsAndSpaces", Overview);
         members.MapPost("addMeeting", Add);
         members.MapPost("editMeeting", Edit);
         members.MapDelete("deleteMeeting/{id:int}", (Person me, int id) =>
-            meetings.Delete(id, me) ? Answer.Data(new { message = "The meeting is cancelled." }) : Answer.NotFound("This meeting of yours"));
+            meetings.Delete(id, me)
+                ? Answer.Data(new { message = "The meeting is cancelled." })
+                : Answer.NotFound("This meeting of yours"));
         members.MapGet("getServerDatetime", () =>
         {
             var now = DateTime.UtcNow;
@@ -45,7 +50,8 @@ public sealed class MeetingEndpoints(Meetings meetings, Spaces spaces, People pe
             if (meeting.StartsAt.Date < from.Date || meeting.StartsAt.Date > to.Date) continue;
             var space = meeting.Space is { } id ? spaces.Find(id) : null;
             var template = Catalogue.Template(meeting.Template ?? space?.Template ?? 0);
-            rows.Add(answers.Row(meeting, template, space?.Capacity ?? template?.MaxPerson ?? 0, now >= meeting.StartsAt && now < meeting.StartsAt + UsualLength));
+            rows.Add(answers.Row(meeting, template, space?.Capacity ?? template?.MaxPerson ?? 0,
+                now >= meeting.StartsAt && now < meeting.StartsAt + UsualLength));
         }
         rows.AddRange(spaces.Of(me).Concat(spaces.OfTeam(me)).Select(space => answers.Row(space, Catalogue.Template(space.Template))));
         return Answer.Data(rows);

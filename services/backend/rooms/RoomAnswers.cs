@@ -96,9 +96,11 @@ public sealed class RoomAnswers(Links links, People people, Spaces spaces, Perso
         assetBundleRoomId = Summary(template),
     };
 
-    private object Invited(Person person) => new { id = person.Id, username = person.Username, email = person.Email, customer = persons.Customer(person) };
+    private object Invited(Person person) =>
+        new { id = person.Id, username = person.Username, email = person.Email, customer = persons.Customer(person) };
 
-    private static object? Summary(Template? template) => template == null ? null : new { name = template.Name, isLocked = template.IsLocked, active = true };
+    private static object? Summary(Template? template) =>
+        template == null ? null : new { name = template.Name, isLocked = template.IsLocked, active = true };
 
     private string Port(Template? template) => template == null ? "" : settings.PortOf(template).ToString();
 }

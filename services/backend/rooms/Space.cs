@@ -32,7 +32,8 @@ public sealed class Spaces(Database database)
 
     public int Add(Space space) => database.Add($"""
         INSERT INTO spaces (id, owner, name, description, capacity, template, server, is_public, is_locked)
-        VALUES (nullif({space.Id}, 0), {space.Owner}, {space.Name}, {space.Description}, {space.Capacity}, {space.Template}, {space.Server}, {space.IsPublic}, {space.IsLocked})
+        VALUES (nullif({space.Id}, 0), {space.Owner}, {space.Name}, {space.Description}, {space.Capacity}, {space.Template},
+            {space.Server}, {space.IsPublic}, {space.IsLocked})
         """);
 
     /// <summary>False when there is no such space, or when it belongs to somebody else.</summary>

@@ -8,7 +8,8 @@ public sealed class SpaceEndpoints(Spaces spaces, RoomAnswers answers)
     public void Map(IEndpointRouteBuilder members)
     {
         members.MapGet("getSpace", (Person me) => Answer.Data(new { spaces = spaces.Of(me).Select(answers.Space) }));
-        members.MapGet("getTeamMembersSpaces", (Person me) => Answer.Data(new { teamMemberSpaces = spaces.OfTeam(me).Select(answers.Space) }));
+        members.MapGet("getTeamMembersSpaces", (Person me) =>
+            Answer.Data(new { teamMemberSpaces = spaces.OfTeam(me).Select(answers.Space) }));
         members.MapGet("getPublicSpaces", () => Answer.Data(new { publicSpaces = spaces.Public().Select(answers.Space) }));
         members.MapPost("addSpace", Add);
         members.MapDelete("deleteSpace/{id:int}", (Person me, int id) =>
@@ -28,7 +29,8 @@ public sealed class SpaceEndpoints(Spaces spaces, RoomAnswers answers)
         var mistakes = new Mistakes();
         mistakes.Unless(!string.IsNullOrWhiteSpace(wish.name), "name", "A name is needed.");
         mistakes.Unless(wish.capacity > 0, "capacity", "There has to be a place for one person at least.");
-        mistakes.Unless(Catalogue.Template(wish.assetBundleRoomId) is { IsLocked: false }, "assetBundleRoomId", "This room cannot be used.");
+        mistakes.Unless(Catalogue.Template(wish.assetBundleRoomId) is { IsLocked: false }, "assetBundleRoomId",
+            "This room cannot be used.");
         mistakes.Unless(Catalogue.Server(wish.serverId) != null, "serverId", "This server does not exist.");
         if (mistakes.Any) return mistakes.Answer("The space could not be made.");
 

@@ -15,7 +15,8 @@ public sealed class Database : IDisposable
     /// <summary>Opens the file. When nothing stands in it yet, it gets its tables and what <paramref name="fill"/> writes.</summary>
     public Database(string file, Action<Database> fill)
     {
-        _connection = new SqliteConnection(new SqliteConnectionStringBuilder { DataSource = file, Pooling = false, ForeignKeys = true }.ToString());
+        _connection = new SqliteConnection(
+            new SqliteConnectionStringBuilder { DataSource = file, Pooling = false, ForeignKeys = true }.ToString());
         _connection.Open();
         Together(() =>
         {
@@ -100,6 +101,8 @@ public static class Rows
     public static string Text(this SqliteDataReader row, string column) => row.GetString(row.GetOrdinal(column));
     public static int Number(this SqliteDataReader row, string column) => row.GetInt32(row.GetOrdinal(column));
     public static bool Truth(this SqliteDataReader row, string column) => row.GetBoolean(row.GetOrdinal(column));
-    public static string? TextOrNone(this SqliteDataReader row, string column) => row.IsDBNull(row.GetOrdinal(column)) ? null : row.Text(column);
-    public static int? NumberOrNone(this SqliteDataReader row, string column) => row.IsDBNull(row.GetOrdinal(column)) ? null : row.Number(column);
+    public static string? TextOrNone(this SqliteDataReader row, string column) =>
+        row.IsDBNull(row.GetOrdinal(column)) ? null : row.Text(column);
+    public static int? NumberOrNone(this SqliteDataReader row, string column) =>
+        row.IsDBNull(row.GetOrdinal(column)) ? null : row.Number(column);
 }

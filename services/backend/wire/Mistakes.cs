@@ -16,5 +16,6 @@ public sealed class Mistakes
     }
 
     public IResult Answer(string message) => Results.Json(
-        new { status = StatusCodes.Status400BadRequest, message, data = new { errors = _fields } }, statusCode: StatusCodes.Status400BadRequest);
+        new { status = StatusCodes.Status400BadRequest, message, data = new { errors = _fields } },
+            statusCode: StatusCodes.Status400BadRequest);
 }

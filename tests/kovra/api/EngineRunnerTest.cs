@@ -136,7 +136,8 @@ public sealed class EngineRunnerTest : SignedInClient
         World.ExpectError("[AddressableService] Parse error");
         Backend.Say("/rooms/Atrium", """{"scene_address":"rooms/atrium"}""").Say("/rooms/Attic", "<html>");
         var told = new List<string?>();
-        foreach (var room in (string[])["Atrium", "Attic"]) Runner.GetAddressableByRoomName(room, found => told.Add(found.scene_address), told.Add);
+        foreach (var room in (string[])["Atrium", "Attic"])
+            Runner.GetAddressableByRoomName(room, found => told.Add(found.scene_address), told.Add);
         World.Until(() => told.Count == 2);
 
         Assert.Equivalent((string[])["rooms/atrium", "Failed to parse room data"], told);

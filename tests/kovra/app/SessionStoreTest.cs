@@ -32,7 +32,8 @@ public sealed class SessionStoreTest : IDisposable
         var announced = 0;
         void Count() => announced++;
         SettingsChanged.AddListener(Count);
-        CurrentUser = new User { token = "t", first_name = "سارا", roles = ["Admin"], customer = new() { selected_avatar = 3, semat = "Pilot" } };
+        var profile = new Customer { selected_avatar = 3, semat = "Pilot" };
+        CurrentUser = new User { token = "t", first_name = "سارا", roles = ["Admin"], customer = profile };
         (SceneIP, ScenePort) = ("10.0.0.1", 7000);
         SetSelectedAvatar(3, "3.glb");
         (MasterVolume, MicrophoneDevice) = (3, "Desk");
