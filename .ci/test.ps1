@@ -24,5 +24,6 @@ foreach ($project in Get-ChildItem tests/*/*.Tests.csproj) {
         $skipped += [int]$assembly.skipped
     }
 }
-if ($skipped -gt 0) { "$passed passed, $failed failed, $skipped skipped" } else { "$passed passed, $failed failed" }
+if ($skipped -gt 0) { "$skipped skipped" }
+"$passed passed, $failed failed"
 if ($failed -gt 0 -or $passed -eq 0) { exit 1 }

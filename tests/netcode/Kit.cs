@@ -57,6 +57,13 @@ public sealed class TestRoom : ISceneSource, IDisposable
         return _onSend == null ? _inside.NewClient() : new ListeningTransport(_inside.NewClient(), _onSend);
     }
 
+    public Lamp SpawnLamp() => Server.Do(static () =>
+    {
+        var thing = Templates.Lamp.Instantiate();
+        NetworkServer.Spawn(thing);
+        return thing.Find<Lamp>()!;
+    });
+
     public void ExpectError(string part) => _expected.Add(part);
     public void ForgiveErrors(string part) => _errors.RemoveAll(error => error.Contains(part));
 

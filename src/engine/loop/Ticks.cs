@@ -89,12 +89,13 @@ internal sealed class TickList<TKind> where TKind : struct, ITickKind
         // The guard stands outside the loop: entering it for each of 10,000 calls would cost as much as the calls.
         for (var i = 0; i < _count; i++)
         {
+            Component? component = null;
             try
             {
                 for (; i < _count; i++)
-                    if (_items[i] is { } component) TKind.Call(component);
+                    if ((component = _items[i]) != null) TKind.Call(component);
             }
-            catch (Exception failure) { Log.Error($"{_items[i]}: the {TKind.Name} failed. {failure}"); }
+            catch (Exception failure) { Log.Error($"{component}: the {TKind.Name} failed. {failure}"); }
         }
     }
 

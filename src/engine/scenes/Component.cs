@@ -1,4 +1,3 @@
-
 namespace Kovra.Engine;
 
 /// <summary>
@@ -94,6 +93,9 @@ public abstract class Component : EngineObject
     internal bool IsLive;
     internal bool IsStarted;
     internal bool IsMarked;
+
+    /// <summary>From its last steps on: nothing that they do brings it back, or ends it a second time.</summary>
+    internal bool IsEnding;
     internal int IndexSlot = -1;
     internal int TickSlot = -1;
     internal int LateTickSlot = -1;
@@ -123,7 +125,7 @@ public abstract class Component : EngineObject
     }
     internal void RunDisabled() => OnDisabled();
     internal void RunDestroyed() => OnDestroyed();
-    internal void MarkDestroyed() => IsDestroyed = true;
+    internal void MarkDestroyed() => IsEnding = IsDestroyed = true;
 
     public override string ToString() => SceneObject is null ? GetType().Name : $"{SceneObject.Path} ({GetType().Name})";
 }

@@ -49,7 +49,7 @@ internal sealed class Lifecycle(World world)
     /// <summary>Runs whatever steps the component's present switches call for.</summary>
     public void Refresh(Component component)
     {
-        if (component.IsDestroyed) return;
+        if (component.IsEnding) return;
         var active = component.SceneObject.ActiveInTree;
         if (active && !component.IsCreated)
         {
@@ -61,7 +61,7 @@ internal sealed class Lifecycle(World world)
             component.IsCreated = true;
             Run(component, "created", static component => component.RunCreated());
         }
-        if (!component.IsCreated || component.IsDestroyed) return;
+        if (!component.IsCreated || component.IsEnding) return;
 
         // Read again: the created step may have switched the component or its object off.
         var live = component.SceneObject.ActiveInTree && component.Enabled;
@@ -91,7 +91,7 @@ internal sealed class Lifecycle(World world)
         for (var i = 0; i < _starting.Count; i++)
         {
             var component = _starting[i];
-            if (!component.IsLive || component.IsStarted || component.IsMarked || component.SceneObject.IsDoomed) continue;
+            if (!component.IsLive || component.IsStarted || component.IsMarked || component.SceneObject.IsBeingDestroyed) continue;
             component.IsStarted = true;
             if (component.Kind.Starts) Run(component, "started", static component => component.RunStarted());
             if (component.IsLive) world.Ticks.Join(component);
@@ -136,18 +136,28 @@ internal sealed class Lifecycle(World world)
 
     private void DestroyComponent(Component component)
     {
-        if (component is Transform) throw new InvalidOperationException($"{component.SceneObject.Path} needs its transform. Destroy the object instead.");
-        Disable(component);
+        if (component is Transform)
+            throw new InvalidOperationException($"{component.SceneObject.Path} needs its transform. Destroy the object instead.");
         End(component);
         component.SceneObject.ComponentList.Remove(component);
     }
 
     private void DestroyObject(SceneObject thing)
     {
+        thing.IsMarked = true;
         var components = TakeList();
-        Collect(thing, components);
-        foreach (var component in components) Disable(component);
-        foreach (var component in components) End(component);
+        // Last steps may add parts, which go too, and take others out of the tree, which live on.
+        for (Collect(thing, components); components.Count > 0; Collect(thing, components))
+        {
+            foreach (var component in components)
+                if (component.Transform.IsBelow(thing.Transform)) Disable(component);
+            foreach (var component in components)
+            {
+                if (component.Transform.IsBelow(thing.Transform)) End(component);
+                else Refresh(component);
+            }
+            components.Clear();
+        }
         ReturnList(components);
         thing.Transform.LeaveParent();
         if (thing.Transform.Parent == null) thing.Scene.RemoveRoot(thing);
@@ -155,7 +165,8 @@ internal sealed class Lifecycle(World world)
 
         static void Collect(SceneObject thing, List<Component> found)
         {
-            found.AddRange(thing.ComponentList);
+            foreach (var component in thing.ComponentList)
+                if (!component.IsEnding) found.Add(component);
             foreach (var child in thing.Transform.Children) Collect(child.SceneObject, found);
         }
 
@@ -178,7 +189,9 @@ internal sealed class Lifecycle(World world)
 
     private void End(Component component)
     {
-        if (component.IsDestroyed) return;
+        if (component.IsEnding) return;
+        component.IsEnding = true;
+        Disable(component);
         if (component.IsCreated) Run(component, "destroyed", static component => component.RunDestroyed());
         component.MarkDestroyed();
         world.Index.Remove(component);

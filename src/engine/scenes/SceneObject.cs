@@ -19,7 +19,9 @@ public sealed class SceneObject : EngineObject
         Transform = parent?.NewChildTransform() ?? new Transform();
         Transform.SceneObject = this;
         _components.Add(Transform);
-        World.Index.Add(Transform);
+        // Work that ends late may still make parts for what is gone; they share its fate.
+        IsDestroyed = parent is { SceneObject.IsDestroyed: true };
+        Register(Transform);
         if (parent != null) Transform.AttachAtBirth(parent);
         else scene.AddRoot(this);
         World.Lifecycle.ActivityChanged(this);
@@ -54,6 +56,9 @@ public sealed class SceneObject : EngineObject
     /// <summary>Its own switch and those of all its ancestors are on.</summary>
     public bool Active => ActiveInTree;
 
+    /// <summary>It, or an object above it, will be gone when this frame ends.</summary>
+    public bool IsBeingDestroyed => IsMarked || Transform.Parent is { } parent && parent.SceneObject.IsBeingDestroyed;
+
     /// <summary>"Room/Table/Lamp", for messages and look-ups.</summary>
     public string Path => Transform.Parent is { } parent ? $"{parent.SceneObject.Path}/{Name}" : Name;
 
@@ -80,7 +85,7 @@ public sealed class SceneObject : EngineObject
         component.SceneObject = this;
         if (component is Transform transform) ReplaceTransform(transform);
         else _components.Add(component);
-        World.Index.Add(component);
+        Register(component);
         prepare?.Invoke(component);
         World.Lifecycle.Refresh(component);
         return component;
@@ -138,6 +143,7 @@ public sealed class SceneObject : EngineObject
     /// <summary>Makes the object a root of another scene.</summary>
     public void MoveTo(Scene scene)
     {
+        if (IsDestroyed) return;
         Transform.SetParent(null);
         Scene.RemoveRoot(this);
         scene.AddRoot(this);
@@ -156,9 +162,6 @@ public sealed class SceneObject : EngineObject
     internal bool ActiveInTree;
     internal bool IsMarked;
 
-    /// <summary>Marked itself or below a marked object.</summary>
-    internal bool IsDoomed => IsMarked || Transform.Parent is { } parent && parent.SceneObject.IsDoomed;
-
     internal List<Component> ComponentList => _components;
 
     internal void MarkDestroyed() => IsDestroyed = true;
@@ -167,6 +170,12 @@ public sealed class SceneObject : EngineObject
     {
         Scene = scene;
         foreach (var child in Transform.Children) child.SceneObject.SetScene(scene);
+    }
+
+    private void Register(Component component)
+    {
+        if (IsDestroyed) component.MarkDestroyed();
+        else World.Index.Add(component);
     }
 
     private void ReplaceTransform(Transform next)

@@ -70,14 +70,16 @@ public sealed class Scenes
         if (mode == SceneLoadMode.ReplaceAll)
         {
             _latestReplacement++;
+            // The active one goes last, and with it whatever the last steps of the others have made.
             foreach (var former in _loaded.ToArray())
-                if (former != Persistent) Remove(former);
+                if (former != Persistent && former != Active) Remove(former);
+            Remove(Active);
         }
-        _startHooks.RunBefore();
         var scene = new Scene(_world, name);
         _loaded.Insert(mode == SceneLoadMode.ReplaceAll ? 0 : _loaded.Count - 1, scene);
         var before = Active;
         Active = scene;
+        _startHooks.RunBefore();
         try { _world.Lifecycle.MakeTogether(() => make(scene)); }
         finally
         {

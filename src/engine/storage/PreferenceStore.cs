@@ -1,4 +1,5 @@
 using System.Text.Json;
+using System.Text.Unicode;
 
 namespace Kovra.Engine;
 
@@ -14,7 +15,9 @@ public sealed class PreferenceStore
         if (!File.Exists(path)) return;
         try
         {
-            _values = JsonSerializer.Deserialize<Dictionary<string, JsonElement>>(File.ReadAllBytes(path)) ?? [];
+            var bytes = File.ReadAllBytes(path);
+            if (!Utf8.IsValid(bytes)) throw new JsonException("It is no text.");
+            _values = JsonSerializer.Deserialize<Dictionary<string, JsonElement>>(bytes) ?? [];
         }
         catch (Exception failure) when (failure is JsonException or IOException or UnauthorizedAccessException)
         {
@@ -23,9 +26,11 @@ public sealed class PreferenceStore
     }
 
     public bool Exists(string key) => _values.ContainsKey(key);
-    public string Get(string key, string fallback) => _values.TryGetValue(key, out var value) && value.ValueKind == JsonValueKind.String ? value.GetString()! : fallback;
-    public int Get(string key, int fallback) => _values.TryGetValue(key, out var value) && value.ValueKind == JsonValueKind.Number && value.TryGetInt32(out var whole) ? whole : fallback;
-    public float Get(string key, float fallback) => _values.TryGetValue(key, out var value) && value.ValueKind == JsonValueKind.Number ? value.GetSingle() : fallback;
+    public string Get(string key, string fallback) => Find(key, JsonValueKind.String)?.GetString() ?? fallback;
+    public float Get(string key, float fallback) => Find(key, JsonValueKind.Number)?.GetSingle() ?? fallback;
+
+    public int Get(string key, int fallback) =>
+        Find(key, JsonValueKind.Number) is { } number && number.TryGetInt32(out var whole) ? whole : fallback;
 
     public void Set(string key, string value) => _values[key] = JsonSerializer.SerializeToElement(value);
     public void Set(string key, int value) => _values[key] = JsonSerializer.SerializeToElement(value);
@@ -33,4 +38,7 @@ public sealed class PreferenceStore
     public void Delete(string key) => _values.Remove(key);
 
     public void Save() => PrivateFiles.Replace(_path, file => JsonSerializer.Serialize(file, _values, StoredJson.Options));
+
+    private JsonElement? Find(string key, JsonValueKind kind) =>
+        _values.TryGetValue(key, out var value) && value.ValueKind == kind ? value : null;
 }

@@ -1,6 +1,7 @@
 using System.Buffers;
 using System.Diagnostics.CodeAnalysis;
 using System.Text.Json;
+using System.Text.Unicode;
 
 namespace Kovra.Engine;
 
@@ -163,6 +164,7 @@ public sealed class SaveStore : IDisposable
     private static bool TryReadKey(ReadOnlySpan<byte> line, out string key, out bool hasValue)
     {
         (key, hasValue) = ("", false);
+        if (!Utf8.IsValid(line)) return false;
         try
         {
             var reader = new Utf8JsonReader(line);

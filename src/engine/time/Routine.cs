@@ -30,7 +30,7 @@ public sealed class Routine
 
     internal Component Owner { get; }
 
-    internal bool Awaits(Wait.Kind kind) => _wait.What == kind && _waitsSinceFrame >= 0;
+    internal bool Awaits(Wait.Kind kind) => _wait.What == kind;
 
     // Frame times are sums of rounded numbers: ten microseconds early is on time.
     private const double Hair = 1e-5;
@@ -102,24 +102,26 @@ internal sealed class Routines(Clock clock)
     public Routine Start(Component owner, IEnumerator<Wait> steps)
     {
         var routine = new Routine(owner, steps, clock);
-        if (owner.IsDestroyed || !owner.SceneObject.Active)
+        if (owner.IsEnding || !owner.SceneObject.Active)
         {
             Log.Warning($"{owner}: a routine cannot run on an inactive object.");
             routine.Stop();
             return routine;
         }
-        routine.Advance();
-        if (routine.HasEnded) return routine;
+        // Known to its owner from the start: its first steps may already deactivate or destroy the object.
         (owner.Running ??= []).Add(routine);
-        _running.Add(routine);
+        routine.Advance();
+        if (routine.HasEnded) owner.Running.Remove(routine);
+        else _running.Add(routine);
         return routine;
     }
 
     public void StopAll(Component owner)
     {
         if (owner.Running is not { Count: > 0 } running) return;
-        foreach (var routine in running.ToArray()) routine.Stop();
+        var stopped = running.ToArray();
         running.Clear();
+        foreach (var routine in stopped) routine.Stop();
     }
 
     public void Resume()

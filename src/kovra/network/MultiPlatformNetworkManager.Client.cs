@@ -9,7 +9,7 @@ public partial class MultiPlatformNetworkManager
     /// <summary>The server let us in.</summary>
     public event Action? OnClientConnectAction;
 
-    /// <summary>The connection was lost or refused. The client is not stopped, and can start again with the same address.</summary>
+    /// <summary>The connection was lost, refused or closed. The client can start again with the same address.</summary>
     public event Action? OnClientDisconnectAction;
     public event Action? OnClientNotReadyAction;
 

@@ -17,13 +17,14 @@ public static class LobbyNetworkManagerCleanup
     private static void ShutdownManager(SimpleNetworkManager manager)
     {
         Log.Info($"{Prefix}Shutting down '{manager.Name}' (scene: {manager.SceneObject.Scene.Name}, clientActive: {NetworkClient.Active}).");
+        // First, so that whoever hears of the disconnect can tell that it is for good.
+        manager.SceneObject.Destroy();
         try
         {
             if (NetworkClient.Started) manager.StopClient();
             if (NetworkServer.Active) manager.StopServer();
         }
         catch (Exception failure) { Log.Warning($"{Prefix}StopClient/StopServer: {failure.Message}"); }
-        manager.SceneObject.Destroy();
     }
 }
 

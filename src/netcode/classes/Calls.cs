@@ -49,14 +49,9 @@ internal static class Calls
             reader.ReadRaw(reader.Remaining);
             return;
         }
-        if (number >= thing.Components.Count || thing.Components[(int)number] is var component && component.RuleOf(call) is null)
-        {
-            session.CloseForBadData(from, $"a call {call:X4} that {thing} does not know");
-            return;
-        }
-        component = thing.Components[(int)number];
-        var rule = component.RuleOf(call)!;
-        if (rule.Kind != CallKind.Command)
+        var component = number < thing.Components.Count ? thing.Components[(int)number] : null;
+        if (component?.RuleOf(call) is not { } rule) session.CloseForBadData(from, $"a call {call:X4} that {thing} does not know");
+        else if (rule.Kind != CallKind.Command)
         {
             Log.Error($"{(rule.Kind == CallKind.ClientCall ? "RPC" : "TargetRPC")} {rule.Name} called on server.");
             session.Close(from, DisconnectReason.BadData);

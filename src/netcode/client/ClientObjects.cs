@@ -24,18 +24,18 @@ internal sealed class ClientObjects(ClientSession session)
 
     public void SetHandlers(MessageHandlers handlers)
     {
-        handlers.Set("Spawn", MessageKind.Spawn, Arrive, needsAuthentication: true);
-        handlers.Set("Changes", MessageKind.Changes, Change, needsAuthentication: true);
-        handlers.Set<SpawnsBegin>((_, _) => _isGathering = true, needsAuthentication: true);
-        handlers.Set<SpawnsEnd>((_, _) => FinishArrivals(), needsAuthentication: true);
+        handlers.Set("Spawn", MessageKind.Spawn, Arrive);
+        handlers.Set("Changes", MessageKind.Changes, Change);
+        handlers.Set<SpawnsBegin>((_, _) => _isGathering = true);
+        handlers.Set<SpawnsEnd>((_, _) => FinishArrivals());
         handlers.Set<GoneMessage>((_, gone) =>
         {
             if (Spawned.TryGetValue(gone.id, out var thing)) Remove(thing);
-        }, needsAuthentication: true);
+        });
         handlers.Set<OwnerMessage>((_, change) =>
         {
             if (Spawned.TryGetValue(change.id, out var thing)) SetOwned(thing, change.owner == session.ConnectionId);
-        }, needsAuthentication: true);
+        });
     }
 
     /// <summary>Removes all that belonged to the former session, the local player included.</summary>

@@ -235,12 +235,16 @@ internal sealed class ClientSession : IDisposable
             Clock.Set(welcome.time);
             TryBecomeConnected();
         }, needsAuthentication: false);
-        Handlers.Set<SceneMessage>((_, scene) => ChangeScene(scene.name), needsAuthentication: true);
-        Handlers.Set<PongMessage>((_, pong) => Clock.TakeAnswer(pong.clientTime, pong.serverTime), needsAuthentication: true);
+        Handlers.Set<SceneMessage>((_, scene) =>
+        {
+            Send(default(SceneHeard));
+            ChangeScene(scene.name);
+        });
+        Handlers.Set<PongMessage>((_, pong) => Clock.TakeAnswer(pong.clientTime, pong.serverTime));
         Objects.SetHandlers(Handlers);
-        Handlers.Set("Poses", MessageKind.Poses, Poses.Read, needsAuthentication: true);
-        Handlers.Set("ExactPose", MessageKind.ExactPose, Poses.ReadExact, needsAuthentication: true);
-        Handlers.Set("Call", MessageKind.Call, (NetworkConnection? _, ref MessageReader reader) => Calls.RunOnClient(this, ref reader), needsAuthentication: true);
+        Handlers.Set("Poses", MessageKind.Poses, Poses.Read);
+        Handlers.Set("ExactPose", MessageKind.ExactPose, Poses.ReadExact);
+        Handlers.Set("Call", MessageKind.Call, (_, ref reader) => Calls.RunOnClient(this, ref reader));
     }
 
     private static void Guard(Action action)

@@ -8,9 +8,9 @@ public sealed class LocalNetwork
 {
     private readonly LocalServerTransport _server;
 
-    public LocalNetwork() => _server = new LocalServerTransport(this, isHost: false);
+    public LocalNetwork() : this(isHost: false) { }
 
-    private LocalNetwork(bool isHost) => _server = new LocalServerTransport(this, isHost);
+    private LocalNetwork(bool isHost) => _server = new LocalServerTransport(isHost);
 
     internal static LocalNetwork OfHost() => new(isHost: true);
 
@@ -18,7 +18,7 @@ public sealed class LocalNetwork
     public IClientTransport NewClient() => new LocalClientTransport(_server);
 }
 
-internal sealed class LocalServerTransport(LocalNetwork network, bool isHost) : IServerTransport
+internal sealed class LocalServerTransport(bool isHost) : IServerTransport
 {
     private readonly Dictionary<int, LocalClientTransport> _clients = [];
     private readonly Queue<Action> _arrived = new();
@@ -29,7 +29,6 @@ internal sealed class LocalServerTransport(LocalNetwork network, bool isHost) : 
     public event ServerMessageHandler? MessageReceived;
     public event Action<int, DisconnectReason>? Disconnected;
 
-    public LocalNetwork Network => network;
     public bool IsHost => isHost;
 
     public void Start(ushort port, int mostConnections) => _isOpen = true;

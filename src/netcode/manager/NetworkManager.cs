@@ -93,8 +93,10 @@ public class NetworkManager : Behaviour
     public void StopClient()
     {
         if (Client.State == ClientState.Off) return;
+        var wasActive = Client.IsActive;
         Client.Stop();
         Tell(() => Authenticator?.OnStopClient());
+        if (wasActive) Tell(OnClientDisconnect);
         Tell(OnStopClient);
     }
 
@@ -176,7 +178,10 @@ public class NetworkManager : Behaviour
         if (!NetworkClient.IsLoadingScene) GetReady();
     }
 
-    /// <summary>The connection was lost, refused or never came about. The client is not stopped and can be started again.</summary>
+    /// <summary>
+    /// The connection was lost, refused, never came about, or was ended by <see cref="StopClient"/>: once for each start.
+    /// This does not stop the client, and it can be started again.
+    /// </summary>
     public virtual void OnClientDisconnect() { }
     public virtual void OnClientError(DisconnectReason error, string message) { }
     public virtual void OnClientTransportException(Exception exception) => Log.Error($"The client's transport failed. {exception}");

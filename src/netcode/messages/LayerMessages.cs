@@ -14,6 +14,9 @@ namespace Kovra.Netcode;
 /// <summary>Server: everybody goes to this scene, and sees nothing until they are ready there.</summary>
 [NetworkMessage] internal partial struct SceneMessage { public string name; }
 
+/// <summary>Client: I have heard of the new scene; what I ask for from now on is meant for it.</summary>
+[NetworkMessage] internal partial struct SceneHeard;
+
 /// <summary>Server: what appears between these two appears at one moment.</summary>
 [NetworkMessage] internal partial struct SpawnsBegin;
 [NetworkMessage] internal partial struct SpawnsEnd;

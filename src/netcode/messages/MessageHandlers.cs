@@ -8,15 +8,15 @@ internal sealed class MessageHandlers
     private readonly Dictionary<ushort, Entry> _entries = [];
 
     /// <summary>A second handler for the same message takes the place of the first.</summary>
-    public void Set<T>(Action<NetworkConnection?, T> handler, bool needsAuthentication) where T : struct, INetworkMessage<T> =>
-        Set(typeof(T).FullName!, T.WireId, (NetworkConnection? from, ref MessageReader reader) =>
+    public void Set<T>(Action<NetworkConnection?, T> handler, bool needsAuthentication = true) where T : struct, INetworkMessage<T> =>
+        Set(typeof(T).FullName!, T.WireId, (from, ref reader) =>
         {
             var message = T.Read(ref reader);
             if (!reader.Failed && reader.Remaining == 0) handler(from, message);
             else reader.Fail();
         }, needsAuthentication);
 
-    public void Set(string name, ushort id, MessageHandler handler, bool needsAuthentication)
+    public void Set(string name, ushort id, MessageHandler handler, bool needsAuthentication = true)
     {
         if (_entries.TryGetValue(id, out var other) && other.Name != name)
             throw new InvalidOperationException($"The messages {name} and {other.Name} have the same number on the wire. Give one of them another name.");

@@ -1,44 +1,9 @@
 namespace Kovra.Netcode;
 
 /// <summary>Tells the server where the things in this client's hands are, and shows where all others are.</summary>
-internal sealed class ClientPoses(ClientSession session, SessionClock clock)
+internal sealed class ClientPoses(ClientSession session, SessionClock clock) : PoseTable
 {
     private readonly PosePacket _packet = new(clock);
-    private readonly Dictionary<uint, NetworkTransform> _byId = [];
-    private readonly List<NetworkTransform> _stirred = [];
-
-    public void Add(NetworkObject thing, uint firstId)
-    {
-        foreach (var component in thing.Components)
-        {
-            if (component is not NetworkTransform transform) continue;
-            transform.PoseId = firstId++;
-            _byId[transform.PoseId] = transform;
-            transform.Begin();
-        }
-    }
-
-    public void Remove(NetworkObject thing)
-    {
-        foreach (var component in thing.Components)
-            if (component is NetworkTransform transform && _byId.Remove(transform.PoseId)) transform.End();
-    }
-
-    /// <summary>How many objects cost something at this moment.</summary>
-    public int Busy => _stirred.Count;
-
-    public void ChangeOwner(NetworkObject thing)
-    {
-        foreach (var component in thing.Components)
-            if (component is NetworkTransform transform) transform.ChangeSource();
-    }
-
-    public void Stir(NetworkTransform transform)
-    {
-        if (transform.IsStirred) return;
-        transform.IsStirred = true;
-        _stirred.Add(transform);
-    }
 
     /// <summary>
     /// What a command is about has to be where the client left it: a thing that is let go stays in the place of the hand.
@@ -54,18 +19,18 @@ internal sealed class ClientPoses(ClientSession session, SessionClock clock)
     /// <summary>Each transform has its own rate, so this runs with every frame.</summary>
     public void Send()
     {
-        if (_stirred.Count == 0) return;
+        if (Stirred.Count == 0) return;
         var now = clock.Now;
-        _stirred.Sort(static (one, other) => one.PoseId.CompareTo(other.PoseId));
+        Stirred.Sort(static (one, other) => one.PoseId.CompareTo(other.PoseId));
         _packet.Begin(now);
         var kept = 0;
-        for (var i = 0; i < _stirred.Count; i++)
+        for (var i = 0; i < Stirred.Count; i++)
         {
-            var transform = _stirred[i];
+            var transform = Stirred[i];
             transform.IsStirred = !transform.IsDestroyed && transform.IsClient && transform.IsSource && StillMoves(transform, now);
-            if (transform.IsStirred) _stirred[kept++] = transform;
+            if (transform.IsStirred) Stirred[kept++] = transform;
         }
-        _stirred.RemoveRange(kept, _stirred.Count - kept);
+        Stirred.RemoveRange(kept, Stirred.Count - kept);
         if (!_packet.IsEmpty) Leave(now);
     }
 
@@ -74,13 +39,13 @@ internal sealed class ClientPoses(ClientSession session, SessionClock clock)
         var poses = new PosePacket.Reader(ref reader, clock);
         var now = clock.Now;
         while (poses.TryRead(ref reader, out var id, out var at, out var pose))
-            if (_byId.TryGetValue(id, out var transform) && !transform.IsSource) transform.Take(pose.Unpack(transform.KnownScale), at, now, isJump: false);
+            if (ById.TryGetValue(id, out var transform) && !transform.IsSource) transform.Take(pose.Unpack(transform.KnownScale), at, now, isJump: false);
     }
 
     public void ReadExact(NetworkConnection? _, ref MessageReader reader)
     {
         var exact = ExactPose.Read(ref reader, clock);
-        if (reader.Failed || !_byId.TryGetValue(exact.Id, out var transform)) return;
+        if (reader.Failed || !ById.TryGetValue(exact.Id, out var transform)) return;
         transform.KnownScale = exact.Pose.Scale;
         if (!transform.IsSource) transform.Take(exact.Pose, exact.At, clock.Now, exact.IsJump);
         else if (exact.IsJump) transform.Follow(exact.Pose);

@@ -3,7 +3,7 @@ using Kovra.Engine;
 
 namespace Kovra.Netcode;
 
-public enum PoseSource
+public enum MovedBy
 {
     /// <summary>The client that owns the object moves it; the server does while nobody owns it.</summary>
     Owner,
@@ -40,7 +40,7 @@ public sealed class NetworkTransform : NetworkComponent
         }
     }
 
-    public PoseSource Source { get; set; }
+    public MovedBy Source { get; set; }
     public PoseSpace Space { get; set; }
 
     /// <summary>Seconds between two poses that the source sends; 0 sends with every tick.</summary>
@@ -111,9 +111,9 @@ public sealed class NetworkTransform : NetworkComponent
         PackedPose.TryPack(pose, out packed) && Channel == Channel.Unreliable && pose.Scale == KnownScale;
 
     /// <summary>The client whose hands move this object, as far as the server knows.</summary>
-    internal NetworkConnection? Mover => Source == PoseSource.Owner && Owner is { IsLocal: false } owner ? owner : null;
+    internal NetworkConnection? Mover => Source == MovedBy.Owner && Owner is { IsLocal: false } owner ? owner : null;
 
-    internal bool IsSource => IsServer ? Mover == null : IsOwned && Source == PoseSource.Owner;
+    internal bool IsSource => IsServer ? Mover == null : IsOwned && Source == MovedBy.Owner;
 
     internal void Begin()
     {

@@ -7,7 +7,7 @@ namespace Kovra.Netcode;
 /// Passes on who moved: what the server moves itself and what clients tell of the objects in their hands. A pose is packed
 /// once, by whoever moves the object; for each receiver only the bytes are put together.
 /// </summary>
-internal sealed class ServerPoses(ServerSession session, World world)
+internal sealed class ServerPoses(ServerSession session, World world) : PoseTable
 {
     /// <summary>Far receivers get every second or every fourth pose.</summary>
     private const int RarestStep = 4;
@@ -15,47 +15,17 @@ internal sealed class ServerPoses(ServerSession session, World world)
     private readonly SessionClock _clock = SessionClock.Of(world);
     private readonly PosePacket _packet = new(SessionClock.Of(world));
     private readonly MessageWriter _writer = new();
-    private readonly Dictionary<uint, NetworkTransform> _byId = [];
-    private readonly List<NetworkTransform> _stirred = [];
     private readonly List<NetworkTransform> _passedOn = [];
     private Entry[] _entries = new Entry[64];
     private long _tick;
-    private uint _lastId;
+    private uint _nextId = 1;
 
-    /// <summary>Numbers the object's transforms, in the order of its components.</summary>
+    public override int Busy => base.Busy + _passedOn.Count;
+
     public void Add(NetworkObject thing)
     {
-        thing.FirstPoseId = _lastId + 1;
-        foreach (var component in thing.Components)
-        {
-            if (component is not NetworkTransform transform) continue;
-            transform.PoseId = ++_lastId;
-            _byId.Add(transform.PoseId, transform);
-            transform.Begin();
-        }
-    }
-
-    public void Remove(NetworkObject thing)
-    {
-        foreach (var component in thing.Components)
-            if (component is NetworkTransform transform && _byId.Remove(transform.PoseId)) transform.End();
-    }
-
-    /// <summary>How many objects cost something at this moment.</summary>
-    public int Busy => _stirred.Count + _passedOn.Count;
-
-    public void ChangeOwner(NetworkObject thing)
-    {
-        foreach (var component in thing.Components)
-            if (component is NetworkTransform transform) transform.ChangeSource();
-    }
-
-    /// <summary>The server may have moved it, or wants to.</summary>
-    public void Stir(NetworkTransform transform)
-    {
-        if (transform.IsStirred) return;
-        transform.IsStirred = true;
-        _stirred.Add(transform);
+        thing.FirstPoseId = _nextId;
+        _nextId = Add(thing, _nextId);
     }
 
     public void Read(NetworkConnection from, ref MessageReader reader)
@@ -64,7 +34,7 @@ internal sealed class ServerPoses(ServerSession session, World world)
         while (poses.TryRead(ref reader, out var id, out var at, out var pose))
         {
             // Authority may have ended while the pose was under way.
-            if (!_byId.TryGetValue(id, out var transform) || transform.Mover != from || !transform.Accepts(at, isJump: false)) continue;
+            if (!ById.TryGetValue(id, out var transform) || transform.Mover != from || !transform.Accepts(at, isJump: false)) continue;
             at = Stamp(transform, at);
             PassOn(transform, pose);
             Show(transform, pose.Unpack(transform.KnownScale), at, isJump: false);
@@ -74,7 +44,7 @@ internal sealed class ServerPoses(ServerSession session, World world)
     public void ReadExact(NetworkConnection from, ref MessageReader reader)
     {
         var exact = ExactPose.Read(ref reader, _clock);
-        if (reader.Failed || !_byId.TryGetValue(exact.Id, out var transform) || transform.Mover != from || !transform.Accepts(exact.At, exact.IsJump)) return;
+        if (reader.Failed || !ById.TryGetValue(exact.Id, out var transform) || transform.Mover != from || !transform.Accepts(exact.At, exact.IsJump)) return;
         var at = Stamp(transform, exact.At);
         SendExact(transform, exact.Pose, at, exact.IsJump, except: from);
         Show(transform, exact.Pose, at, exact.IsJump);
@@ -97,17 +67,17 @@ internal sealed class ServerPoses(ServerSession session, World world)
     // A jump of an object in a client's hands is told as well: the client goes on from there.
     private void LookAtOwn(double now)
     {
-        for (var i = _stirred.Count - 1; i >= 0; i--)
+        for (var i = Stirred.Count - 1; i >= 0; i--)
         {
-            var transform = _stirred[i];
+            var transform = Stirred[i];
             if (!transform.IsDestroyed && transform.IsServer)
             {
                 if (transform.TakeJump(out var pose)) SendExact(transform, pose, Stamp(transform, now), isJump: true, except: null);
                 else if (transform.Mover == null && StillMoves(transform, now)) continue;
             }
             transform.IsStirred = false;
-            _stirred[i] = _stirred[^1];
-            _stirred.RemoveAt(_stirred.Count - 1);
+            Stirred[i] = Stirred[^1];
+            Stirred.RemoveAt(Stirred.Count - 1);
         }
     }
 

@@ -64,6 +64,9 @@ public sealed class NetworkConnection
     internal HashSet<NetworkObject> OwnedObjects { get; } = [];
     internal OwnMessages Messages { get; } = new();
 
+    /// <summary>Changes of the scene whose news is still on its way to the client.</summary>
+    internal int ScenesBehind { get; set; }
+
     /// <summary>Notes a refusal that an honest client can run into; the same one is not noted again.</summary>
     internal void NoteRefusal(string what)
     {

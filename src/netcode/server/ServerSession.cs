@@ -125,11 +125,12 @@ internal sealed class ServerSession : IDisposable
     public void BeginSceneChange(string name)
     {
         Scene = name;
-        _requestsForNewScene ??= [];
+        _requestsForNewScene = [];
         foreach (var connection in Connections)
         {
             if (!connection.IsAuthenticated) continue;
             Visibility.End(connection);
+            connection.ScenesBehind++;
             connection.Send(new SceneMessage { name = name });
         }
     }
@@ -232,17 +233,20 @@ internal sealed class ServerSession : IDisposable
 
     private void SetLayerHandlers()
     {
-        Handlers.Set<ReadyMessage>((from, _) => WhenSceneStands(() => Manager!.OnServerReady(from!)), needsAuthentication: true);
-        Handlers.Set<AddPlayerMessage>((from, _) => WhenSceneStands(() => AddPlayer(from!)), needsAuthentication: true);
+        Handlers.Set<ReadyMessage>((from, _) => WhenSceneStands(from!, () => Manager!.OnServerReady(from!)));
+        Handlers.Set<AddPlayerMessage>((from, _) => WhenSceneStands(from!, () => AddPlayer(from!)));
+        Handlers.Set<SceneHeard>(static (from, _) => from!.ScenesBehind--);
         Handlers.Set<PingMessage>((from, ping) =>
-            from!.Send(new PongMessage { clientTime = ping.clientTime, serverTime = Now }, Channel.Unreliable), needsAuthentication: true);
-        Handlers.Set("Poses", MessageKind.Poses, (NetworkConnection? from, ref MessageReader reader) => Poses.Read(from!, ref reader), needsAuthentication: true);
-        Handlers.Set("ExactPose", MessageKind.ExactPose, (NetworkConnection? from, ref MessageReader reader) => Poses.ReadExact(from!, ref reader), needsAuthentication: true);
-        Handlers.Set("Call", MessageKind.Call, (NetworkConnection? from, ref MessageReader reader) => Calls.RunOnServer(this, from!, ref reader), needsAuthentication: true);
+            from!.Send(new PongMessage { clientTime = ping.clientTime, serverTime = Now }, Channel.Unreliable));
+        Handlers.Set("Poses", MessageKind.Poses, (from, ref reader) => Poses.Read(from!, ref reader));
+        Handlers.Set("ExactPose", MessageKind.ExactPose, (from, ref reader) => Poses.ReadExact(from!, ref reader));
+        Handlers.Set("Call", MessageKind.Call, (from, ref reader) => Calls.RunOnServer(this, from!, ref reader));
     }
 
-    private void WhenSceneStands(Action request)
+    private void WhenSceneStands(NetworkConnection from, Action request)
     {
+        // It was meant for the former scene. The client asks again when it stands in the new one.
+        if (from.ScenesBehind > 0) return;
         if (_requestsForNewScene == null) request();
         else _requestsForNewScene.Add(request);
     }

@@ -9,7 +9,7 @@ namespace Kovra.Netcode;
 [OnlyOne]
 public abstract class InterestManagement : Behaviour
 {
-    /// <summary>Asked when a client gets ready, and for its new player.</summary>
+    /// <summary>Asked for each object when a client gets ready, which is before it has a player.</summary>
     public abstract bool CanObserve(NetworkObject thing, NetworkConnection connection);
 
     /// <summary>Adds all connections that shall see the object.</summary>

@@ -32,6 +32,13 @@ public class RotationTest
         Assert.True(Vector3.Transform(Vector3.UnitY, rotation).Y > 0);
     }
 
+    [Theory]
+    [InlineData(0, 0)]
+    [InlineData(0.000009f, 0)]
+    [InlineData(0.00002f, 1)]
+    public void A_vector_too_short_to_have_a_direction_is_normalised_to_zero(float length, float result) =>
+        Assert.Equal(result, new Vector3(0, length, 0).Normalized().Y, 1e-6f);
+
     private sealed class Near(float tolerance) : IEqualityComparer<Vector4>
     {
         public bool Equals(Vector4 one, Vector4 other) => Vector4.Distance(one, other) <= tolerance;

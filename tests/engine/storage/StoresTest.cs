@@ -76,6 +76,28 @@ public sealed class StoresTest : IDisposable
         Assert.Empty(_warnings);
     }
 
+    [Theory]
+    [InlineData("saves.jsonl")]
+    [InlineData("preferences.json")]
+    public void No_damaged_byte_anywhere_in_a_file_is_fatal(string name)
+    {
+        using (var data = Open())
+        {
+            data.Saves.Save("Name", "Mina");
+            data.Preferences.Set("Name", "Mina");
+            data.Preferences.Save();
+        }
+        var path = Path.Combine(_folder.FullName, name);
+        var whole = File.ReadAllBytes(path);
+        for (var place = 0; place < whole.Length; place++)
+        {
+            File.WriteAllBytes(path, [.. whole[..place], 0xFF, .. whole[(place + 1)..]]);
+            using var data = Open();
+            Assert.Contains(data.Saves.Load("Name", "") + data.Preferences.Get("Name", ""), new[] { "Mina", "MinaMina" });
+            data.Preferences.Save();
+        }
+    }
+
     [Fact]
     public void Outdated_values_do_not_fill_the_disk()
     {

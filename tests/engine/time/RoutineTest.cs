@@ -77,6 +77,38 @@ public sealed class RoutineTest : IDisposable
     }
 
     [Fact]
+    public void Ends_also_when_it_deactivates_its_own_object_before_its_first_wait()
+    {
+        IEnumerator<Wait> Hide()
+        {
+            _holder.SceneObject.ActiveSelf = false;
+            yield return Wait.Frame;
+            _steps.Add("went on");
+        }
+        Assert.True(_holder.StartRoutine(Hide()).HasEnded);
+        _test.Frames(2);
+        Assert.Empty(_steps);
+    }
+
+    [Fact]
+    public void Waits_for_a_condition_or_another_routine_and_stops_by_handle_or_with_all_others()
+    {
+        IEnumerator<Wait> After(Wait wait, string name)
+        {
+            yield return wait;
+            _steps.Add($"{name} {Time.Frame}");
+        }
+        var first = _holder.StartRoutine(After(Wait.Until(() => Time.Frame == 3), "condition"));
+        _holder.StartRoutine(After(Wait.For(first), "follower"));
+        _holder.StopRoutine(_holder.StartRoutine(After(Wait.Frame, "stopped")));
+        _holder.StartRoutine(After(Wait.Seconds(1), "stopped with all"));
+        _test.Frames(5);
+        _holder.StopAllRoutines();
+        _test.Seconds(2);
+        Assert.Equal(["condition 3", "follower 3"], _steps);
+    }
+
+    [Fact]
     public void Awaited_calls_resume_on_the_thread_that_steps_the_world()
     {
         var home = Environment.CurrentManagedThreadId;

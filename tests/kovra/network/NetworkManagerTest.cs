@@ -112,6 +112,20 @@ public sealed class NetworkManagerTest(BackendFixture fixture) : IClassFixture<B
         Assert.False(client.Do(() => NetworkClient.Started));
     }
 
+    [Fact]
+    public void A_wanted_disconnect_is_caught_by_the_countdown_but_leaving_the_room_is_not()
+    {
+        var (client, countdown) = EnterWithCountdown();
+        client.Do(client.Manager.Disconnect);
+        Assert.True(countdown.isCountingDown);
+        _room.Until(() => client.IsIn);
+
+        client.Do(LobbyNetworkManagerCleanup.DestroyAllNetworkManagers);
+        _room.Frames(5);
+        Assert.False(countdown.isCountingDown);
+        Assert.False(client.Do(() => NetworkClient.Started));
+    }
+
     private (Peer, DisconnectCountdownManager) EnterWithCountdown()
     {
         var client = _room.Enter(Token);

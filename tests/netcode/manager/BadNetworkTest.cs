@@ -18,12 +18,12 @@ public sealed class BadNetworkTest
         var random = new Random(3);
         var lamps = new List<Lamp>();
         var waves = 0;
-        for (var second = 0; second < 120; second++)
+        for (var second = 0; second < 180; second++)
         {
             foreach (var client in room.Clients) client.Do(() => Live(client.Player!, second, random));
             room.Server.Do(() =>
             {
-                if (second % 4 == 0) lamps.Add(SpawnLamp());
+                if (second % 4 == 0) lamps.Add(room.SpawnLamp());
                 if (second % 10 == 9)
                 {
                     NetworkServer.Destroy(lamps[0].NetworkObject!);
@@ -70,13 +70,6 @@ public sealed class BadNetworkTest
         player.SceneObject.Find<Guest>()!.CmdSetSpeed(random.NextSingle());
     }
 
-    private static Lamp SpawnLamp()
-    {
-        var thing = Templates.Lamp.Instantiate();
-        NetworkServer.Spawn(thing);
-        return thing.Find<Lamp>()!;
-    }
-
     [Fact]
     public void A_pose_that_was_overtaken_on_the_way_moves_nobody_back()
     {
@@ -120,10 +113,7 @@ public sealed class BadNetworkTest
         using var network = new TestNetwork { BytesPerSecond = 2_000_000 };
         using var room = new TestRoom(clients: 2, network: network);
         room.Until(() => room.Clients.TrueForAll(static client => client.Player != null));
-        room.Server.Do(() =>
-        {
-            for (var i = 0; i < 2000; i++) SpawnLamp();
-        });
+        for (var i = 0; i < 2000; i++) room.SpawnLamp();
         room.Until(() => room.Clients.TrueForAll(static client => client.Do(() => NetworkClient.Spawned.Count) == 2002));
         Assert.Equal(2, room.Server.Do(() => NetworkServer.Connections.Count));
     }

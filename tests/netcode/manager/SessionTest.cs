@@ -101,6 +101,95 @@ public sealed partial class SessionTest
     }
 
     [Fact]
+    public void A_client_that_is_stopped_hears_once_that_its_connection_ended()
+    {
+        using var room = new TestRoom(clients: 2);
+        var (leaver, lost) = (room.Clients[0], room.Clients[1]);
+        room.Server.Do(() => NetworkServer.Connections[1].Disconnect());
+        room.Frames(3);
+        foreach (var client in new[] { leaver, lost })
+        {
+            client.Do(client.Manager.StopClient);
+            client.Do(client.Manager.StopClient);
+            room.Frames(3);
+            Assert.Equal(["client started", "connected", "disconnected", "client stopped"], client.Manager.Notices);
+        }
+    }
+
+    [Fact]
+    public void Destroying_the_manager_stops_what_runs()
+    {
+        using var room = new TestRoom(clients: 2);
+        room.Clients[0].Do(room.Clients[0].Manager.SceneObject.DestroyNow);
+        room.Frames(3);
+        Assert.False(room.Clients[0].Do(() => NetworkClient.Started));
+        Assert.Single(room.Server.Do(() => NetworkServer.Connections));
+        room.Server.Do(room.Server.Manager.SceneObject.DestroyNow);
+        room.Frames(3);
+        Assert.False(room.Server.Do(() => NetworkServer.Active));
+        Assert.Contains("disconnected", room.Clients[1].Manager.Notices);
+    }
+
+    [Fact]
+    public void A_handler_can_be_replaced_and_removed_and_no_two_messages_share_a_number()
+    {
+        using var room = new TestRoom(clients: 1);
+        var heard = new List<string>();
+        void Say(string words)
+        {
+            room.Clients[0].Do(() => NetworkClient.Send(new Remark { words = words }));
+            room.Frames(2);
+        }
+        room.Server.Do(() => NetworkServer.RegisterHandler<Remark>((_, remark) => heard.Add($"former {remark.words}")));
+        room.Server.Do(() => NetworkServer.RegisterHandler<Remark>((_, remark) => heard.Add(remark.words)));
+        Say("hello");
+        var clash = Assert.Throws<InvalidOperationException>(() =>
+            ServerSession.Of(room.Server.World).Handlers.Set("Other", Remark.WireId, static (_, ref _) => { }));
+        Assert.Contains("the same number on the wire", clash.Message);
+        room.Server.Do(NetworkServer.UnregisterHandler<Remark>);
+        Say("anybody?");
+        Assert.Equal(["hello"], heard);
+    }
+
+    [Fact]
+    public void A_script_can_call_a_command_by_its_name()
+    {
+        using var room = new TestRoom(clients: 1);
+        var guest = room.Clients[0].Player!.SceneObject.Find<Guest>()!;
+        room.Clients[0].Do(() => Members.Of(typeof(Guest)).FindOperation("CmdSetName", 1)!.Call(guest, "Mina"));
+        room.Frames(5);
+        Assert.Equal("Mina", Members.Of(typeof(Guest)).FindReadable("guestName")!.Get(guest));
+        Assert.Null(Members.Of(typeof(Guest)).FindOperation("RunCmdSetName", 1));
+    }
+
+    private sealed class SlowDisk(ISceneSource source, Task isRead) : ISceneSource
+    {
+        public async Task<Action<Scene>> Prepare(string name, IProgress<float> progress, CancellationToken cancellation)
+        {
+            await isRead;
+            return await source.Prepare(name, progress, cancellation);
+        }
+    }
+
+    [Fact]
+    public void Who_gets_ready_just_as_the_server_leaves_the_scene_gets_its_player_in_the_next()
+    {
+        using var room = new TestRoom();
+        var client = room.Join();
+        var disk = new TaskCompletionSource();
+        client.World.Scenes.Source = new SlowDisk(room, disk.Task);
+        room.Until(() => client.Manager.Notices.Contains("connected"));
+        room.Server.Do(() => room.Server.Manager.ServerChangeScene("Garden"));
+        room.Until(() => room.Server.World.Scenes.Active.Name == "Garden");
+        room.Frames(5);
+
+        disk.SetResult();
+        room.Until(() => client.World.Scenes.Active.Name == "Garden");
+        room.Frames(5);
+        Assert.NotNull(client.Player);
+    }
+
+    [Fact]
     public void Everybody_follows_the_server_to_another_scene()
     {
         using var room = new TestRoom(clients: 2, static () =>

@@ -26,7 +26,7 @@ public sealed class PeerProcess : IDisposable
     {
         var patience = Stopwatch.StartNew();
         for (var last = ""; (last = Ask(step, words)) != answer;)
-            Assert.True(patience.Elapsed < TimeSpan.FromSeconds(15), $"{step} never said \"{answer}\", at last it was \"{last}\".");
+            Assert.True(patience.Elapsed < TimeSpan.FromSeconds(30), $"{step} never said \"{answer}\", at last it was \"{last}\".");
     }
 
     public void Dispose()

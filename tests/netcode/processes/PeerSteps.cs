@@ -1,3 +1,4 @@
+using System.Net;
 using Kovra.Engine;
 using Kovra.Netcode;
 
@@ -6,7 +7,8 @@ namespace Kovra.Tests.Netcode.Processes;
 /// <summary>What a test can ask of another process.</summary>
 public static class PeerSteps
 {
-    private static readonly ServerTransport Server = new() { BindAddress = System.Net.IPAddress.Loopback };
+    private static readonly ServerTransport Server = new() { BindAddress = IPAddress.Loopback };
+    private static Cable? _cable;
     private static NetworkManager Manager => NetworkManager.singleton!;
     private static Guest Self => NetworkClient.LocalPlayer!.SceneObject.Find<Guest>()!;
     private static Lamp Lamp => Search.First<Lamp>()!;
@@ -14,6 +16,23 @@ public static class PeerSteps
     private sealed class Scenes : ISceneSource
     {
         public Task<Action<Scene>> Prepare(string name, IProgress<float> progress, CancellationToken cancellation) => Task.FromResult<Action<Scene>>(_ => MakeScene());
+    }
+
+    /// <summary>A real socket whose plug can be pulled.</summary>
+    private sealed class Cable(IDatagramPort socket) : IDatagramPort
+    {
+        public bool IsCut { get; set; }
+        public IPEndPoint Address => socket.Address;
+        public SocketAddress From => socket.From;
+        public bool CanSendFromManyThreads => socket.CanSendFromManyThreads;
+        public SocketAddress Reach(IPEndPoint peer) => socket.Reach(peer);
+        public bool TryReceive(out Span<byte> packet) => socket.TryReceive(out packet) && !IsCut;
+        public void Dispose() => socket.Dispose();
+
+        public void Send(SocketAddress to, ReadOnlySpan<byte> packets)
+        {
+            if (!IsCut) socket.Send(to, packets);
+        }
     }
 
     private sealed class ByName : InterestManagement
@@ -33,6 +52,8 @@ public static class PeerSteps
         var manager = place.Add<NetworkManager>();
         manager.PlayerTemplate = Templates.Guest;
         manager.NewServerTransport = static () => Server;
+        manager.NewClientTransport = static () =>
+            new ClientTransport(static (address, port) => _cable = new Cable(new UdpPort(address, port)), TimeProvider.System);
         manager.NetworkAddress = "127.0.0.1";
         place.Add<ByName>();
         var thing = new SceneObject("Lamp");
@@ -68,6 +89,8 @@ public static class PeerSteps
     }
 
     public static void Leave() => Manager.StopClient();
+    public static void CutLink() => _cable!.IsCut = true;
+    public static string IsConnected() => $"{NetworkClient.Connected}";
     public static void Return() => Manager.StartClient();
     public static string People() => string.Join(' ', Search.All<Guest>().Select(static guest => guest.guestName).Order());
     public static string IsIn() => $"{NetworkClient.LocalPlayer != null} in {World.Current.Scenes.Active}";

@@ -40,9 +40,18 @@ public sealed class RealProcessesTest
 
         mina.Ask("Rename", "Mina");
         jonas.Until(role == "Host" ? "  Mina" : " Mina", "People");
-        mina.Ask("Leave");
-        jonas.Until(role == "Host" ? " " : "", "People");
+
+        // Neither end says farewell: each finds out by the other's silence.
+        var withoutMina = role == "Host" ? " " : "";
+        mina.Ask("CutLink");
+        jonas.Until(withoutMina, "People");
+        mina.Until("False", "IsConnected");
         mina.Ask("Return");
         mina.Until("True in Garden", "IsIn");
+        mina.Ask("Rename", "Mina");
+        foreach (var peer in new[] { room, mina, jonas }) peer.Until(withoutMina + " Mina", "People");
+
+        mina.Ask("Leave");
+        jonas.Until(withoutMina, "People");
     }
 }

@@ -9,7 +9,8 @@ namespace Kovra.Tests.Transport;
 /// </summary>
 public sealed class FuzzTest
 {
-    private static readonly int Packets = int.TryParse(Environment.GetEnvironmentVariable("KOVRA_FUZZ_PACKETS"), out var count) ? count : 200_000;
+    public static readonly int Packets =
+        int.TryParse(Environment.GetEnvironmentVariable("KOVRA_FUZZ_PACKETS"), out var count) ? count : 200_000;
 
     private readonly Random _random = new(3);
     private readonly byte[] _packet = new byte[Packet.Size];

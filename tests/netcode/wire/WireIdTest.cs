@@ -22,5 +22,7 @@ public class WireIdTest
     [InlineData("System.Void RoomResetManager::ResetRoom()", 0x486C)]
     [InlineData("System.Void NetworkVoiceChat::CmdSendVoiceOpus(System.Byte[])", 3437)]
     [InlineData("System.Void NetworkVoiceChat::CmdSetMute(System.Boolean)", 31889)]
+    [InlineData("System.Void SnapToPosition::CmdStartReturn()", 0x112B)]
+    [InlineData("System.Void NetworkLoadTestBot::RpcLoadTestVoice(System.Byte[])", 0x8F22)]
     public void Calls_have_their_fixed_numbers(string signature, int id) => Assert.Equal(id, WireId.OfCall(signature));
 }

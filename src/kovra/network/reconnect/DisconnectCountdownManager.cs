@@ -27,7 +27,8 @@ public sealed class DisconnectCountdownManager : Behaviour
 
     public void StartCountdown()
     {
-        if (isCountingDown) return;
+        // Who leaves the room destroys its manager, and has lost nothing.
+        if (isCountingDown || networkManager is { SceneObject.IsBeingDestroyed: true }) return;
         (isCountingDown, currentTimer, reconnectTimer) = (true, disconnectWaitTime, 0);
         OnCountdownStarted?.Invoke();
     }
@@ -71,7 +72,7 @@ public sealed class DisconnectCountdownManager : Behaviour
     {
         Log.Info("Attempting to reconnect to the server...");
         // An attempt that is still under way is left to finish.
-        if (networkManager.Exists() && !NetworkClient.Active) networkManager.StartClient();
+        if (networkManager.OrNone() is { SceneObject.IsBeingDestroyed: false } manager && !NetworkClient.Active) manager.StartClient();
     }
 
     private void ReturnToLobby()

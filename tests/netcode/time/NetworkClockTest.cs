@@ -1,0 +1,21 @@
+using Kovra.Netcode;
+using Kovra.Tests.Transport;
+
+namespace Kovra.Tests.Netcode.Timing;
+
+public sealed class NetworkClockTest
+{
+    [Fact]
+    public void A_client_that_came_later_learns_the_servers_time_and_how_long_and_uneven_the_way_is()
+    {
+        using var network = new TestNetwork { Weather = new LinkWeather(0, TimeSpan.FromMilliseconds(100), TimeSpan.FromMilliseconds(40)) };
+        using var room = new TestRoom(network: network);
+        room.Seconds(100);
+        var client = room.Join();
+        room.Seconds(30);
+        Assert.Equal(room.Server.Do(() => NetworkClock.Now), client.Do(() => NetworkClock.Now), tolerance: 0.03);
+        Assert.InRange(client.Do(() => NetworkClock.RoundTrip), 0.2f, 0.32f);
+        Assert.InRange(client.Do(() => NetworkClock.RoundTripVariance), 0.002f, 0.04f);
+        Assert.InRange(client.Do(() => NetworkClient.BytesReceived) / (double)room.Server.Do(() => NetworkServer.BytesSent), 0.95, 1);
+    }
+}
