@@ -1,5 +1,7 @@
 @echo off
 rem Starts Kovra on this machine. "run help" lists what else it can start.
 cd /d "%~dp0"
-dotnet build src\launcher -c Release -v quiet --nologo 1>&2 <nul || exit /b 1
+set project=src\launcher
+if "%~1"=="bench" set project=bench
+dotnet build %project% -c Release -v quiet --nologo 1>&2 <nul || exit /b 1
 .build\bin\Kovra.Launcher\release\Kovra.Launcher.exe %*

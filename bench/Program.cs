@@ -1,41 +1,56 @@
+using System.Diagnostics;
+using System.Runtime.InteropServices;
 using Kovra.Bench;
 
-if (args is ["crowd", var kind, .. var crowd])
+Subject[] subjects =
+[
+    new("engine", "", "ticks, searches and garbage of a large scene", _ => SceneBench.Run()),
+    new("physics", "", "a step with moving boxes and walking people", _ => PhysicsBench.Run()),
+    new("documents", "", "making objects from templates, reading a scene", _ => TemplateBench.Run()),
+    new("animation", "", "moving the bones of a crowd", _ => WalkersBench.Run()),
+    new("interface", "", "a change on a screen full of widgets", _ => CanvasBench.Run()),
+    new("sound", "", "mixing the voices of a room", _ => MixingBench.Run()),
+    new("netcode", "[PEOPLE SPEAKING SECONDS]", "a server that passes on the poses and words of hundreds", RoomLoad.Run),
+    new("drawing", "[ROOM]", "a frame with more and more people in view", DrawingBench.Run),
+    new("rooms", "[ROOM]", "a frame of each room from all sides, with pictures", RoomsBench.Run),
+    new("roomloading", "[ROOM]", "from the lobby into a room", words => EnteringBench.Run(words.FirstOrDefault("Atrium"))),
+    new("players", "[BOTS]", "client and server of a room full of walkers", words => FullRoomBench.Run(int.Parse(words.FirstOrDefault("50")))),
+];
+
+switch (args)
 {
-    new Crowd(kind, [.. crowd.Select(int.Parse)]).Run(); // A process of people for the server of "netcode".
-    return 0;
+    case []:
+        return RunAll();
+    case ["crowd", var kind, .. var numbers]: // A process of people for the server of "netcode".
+        new Crowd(kind, [.. numbers.Select(int.Parse)]).Run();
+        return 0;
+    case ["bots", var count, var port]: // A process of clients for the room server of "players".
+        Bots.Run(int.Parse(count), ushort.Parse(port));
+        return 0;
+    case [var name, .. var words] when Array.Find(subjects, subject => subject.Name == name) is { } subject:
+        Console.WriteLine($"== {subject.Name}: {subject.Measures}");
+        subject.Run(words);
+        return 0;
+    default:
+        Console.WriteLine("./run bench measures all of these in turn; ./run bench NAME measures one. See docs/speed.md.");
+        foreach (var subject in subjects) Console.WriteLine($"  {$"{subject.Name} {subject.Words}",-35}{subject.Measures}");
+        return args is ["list" or "help"] ? 0 : 2;
 }
 
-if (args is ["bots", var count, var port])
+// Each in a process of its own: none finds its code warmed up by another, and one that fails does not stop the rest.
+int RunAll()
 {
-    Bots.Run(int.Parse(count), ushort.Parse(port)); // A process of clients for the room server of "players".
-    return 0;
+    Console.WriteLine($"{RuntimeInformation.OSDescription}, {Environment.ProcessorCount} cores, {RuntimeInformation.FrameworkDescription}");
+    var failures = new List<string>();
+    foreach (var subject in subjects)
+    {
+        using var process = Process.Start(Environment.ProcessPath!, [subject.Name]);
+        process.WaitForExit();
+        if (process.ExitCode != 0) failures.Add(subject.Name);
+    }
+    if (failures.Count > 0) Console.Error.WriteLine($"These could not be measured: {string.Join(", ", failures)}.");
+    return failures.Count > 0 ? 1 : 0;
 }
 
-// dotnet run -c Release --project bench [subject]
-var subjects = new Dictionary<string, Action>
-{
-    ["animation"] = WalkersBench.Run,
-    ["documents"] = TemplateBench.Run,
-    ["drawing"] = () => DrawingBench.Run([.. args.Skip(1)]),
-    ["engine"] = SceneBench.Run,
-    ["interface"] = CanvasBench.Run,
-    ["netcode"] = () => RoomLoad.Run([.. args.Skip(1)]),
-    ["physics"] = PhysicsBench.Run,
-    ["players"] = () => FullRoomBench.Run(args is [_, var bots] ? int.Parse(bots) : 50),
-    ["roomloading"] = () => EnteringBench.Run(args.ElementAtOrDefault(1) ?? "Atrium"),
-    ["rooms"] = () => RoomsBench.Run([.. args.Skip(1)]),
-    ["sound"] = MixingBench.Run,
-};
-if (args.Length > 0 && !subjects.ContainsKey(args[0]))
-{
-    Console.Error.WriteLine($"There is no measurement of \"{args[0]}\". There are: {string.Join(", ", subjects.Keys)}.");
-    return 1;
-}
-foreach (var (subject, run) in subjects)
-{
-    if (args.Length > 0 && subject != args[0]) continue;
-    Console.WriteLine($"== {subject}");
-    run();
-}
-return 0;
+/// <param name="Words">What may follow its name on the command line.</param>
+internal sealed record Subject(string Name, string Words, string Measures, Action<string[]> Run);

@@ -38,7 +38,7 @@ sealed class Crowd
             foreach (var person in _people) person.Run(clock.Elapsed.TotalSeconds);
             Thread.Sleep(1);
         }
-        new CrowdReport(Environment.ProcessId, _delays, new Arrivals(_came[0], _missed[0]), new Arrivals(_came[1], _missed[1])).Write();
+        new CrowdReport(_delays, new Arrivals(_came[0], _missed[0]), new Arrivals(_came[1], _missed[1])).Write();
         foreach (var person in _people) person.Client.Dispose();
     }
 

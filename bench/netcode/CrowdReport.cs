@@ -1,5 +1,3 @@
-using System.Diagnostics;
-
 namespace Kovra.Bench;
 
 /// <summary>How many poses or spoken frames came, and how many did not.</summary>
@@ -9,7 +7,7 @@ sealed record Arrivals(long Came, long Missed)
 }
 
 /// <summary>What the people of one process noticed. Delays are counted by whole milliseconds.</summary>
-sealed record CrowdReport(int Process, long[] Delays, Arrivals Poses, Arrivals Words)
+sealed record CrowdReport(long[] Delays, Arrivals Poses, Arrivals Words)
 {
     public const int LongestDelay = 2000;
 
@@ -22,18 +20,17 @@ sealed record CrowdReport(int Process, long[] Delays, Arrivals Poses, Arrivals W
         return delay;
     }
 
-    public static CrowdReport Join(List<CrowdReport> reports) => new(0,
+    public static CrowdReport Join(List<CrowdReport> reports) => new(
         [.. Enumerable.Range(0, LongestDelay).Select(delay => reports.Sum(report => report.Delays[delay]))],
-        Join(reports.Select(static report => report.Poses)), Join(reports.Select(static report => report.Words)));
+        new Arrivals(reports.Sum(static report => report.Poses.Came), reports.Sum(static report => report.Poses.Missed)),
+        new Arrivals(reports.Sum(static report => report.Words.Came), reports.Sum(static report => report.Words.Missed)));
 
     public void Write() => Console.WriteLine($"{Poses.Came} {Poses.Missed} {Words.Came} {Words.Missed} {string.Join(' ', Delays)}");
 
-    public static CrowdReport Read(Process crowd)
+    public static CrowdReport Read(string? line)
     {
-        var numbers = crowd.StandardOutput.ReadToEnd().Split(' ', StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries).Select(long.Parse).ToArray();
-        if (numbers.Length < 4 + LongestDelay) numbers = new long[4 + LongestDelay];
-        return new CrowdReport(crowd.Id, numbers[4..], new Arrivals(numbers[0], numbers[1]), new Arrivals(numbers[2], numbers[3]));
+        if (line == null) throw new InvalidOperationException("A crowd ended without its report, so nothing is known of its people.");
+        var numbers = Array.ConvertAll(line.Split(' '), long.Parse);
+        return new CrowdReport(numbers[4..], new Arrivals(numbers[0], numbers[1]), new Arrivals(numbers[2], numbers[3]));
     }
-
-    private static Arrivals Join(IEnumerable<Arrivals> parts) => parts.Aggregate(new Arrivals(0, 0), static (all, part) => new Arrivals(all.Came + part.Came, all.Missed + part.Missed));
 }

@@ -10,5 +10,8 @@ interface IRoom : IDisposable
     /// <summary>How many take part by now.</summary>
     int People { get; }
     long BytesSent { get; }
+
+    /// <summary>Reliable bytes that wait for the client that is furthest behind.</summary>
+    int LongestQueue { get; }
     void Tick(float seconds);
 }

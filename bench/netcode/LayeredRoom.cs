@@ -28,6 +28,7 @@ sealed class LayeredRoom : IRoom
     public ushort Port => _server.Port;
     public int People => NetworkServer.Spawned.Count;
     public long BytesSent => NetworkServer.Connections.Sum(static connection => connection.Quality.BytesSent);
+    public int LongestQueue => NetworkServer.Connections.Max(static connection => connection.Quality.BytesWaiting);
     public void Tick(float seconds) => _world.Step(seconds);
     public void Dispose() => _world.Dispose();
 }

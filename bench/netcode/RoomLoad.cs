@@ -6,86 +6,82 @@ namespace Kovra.Bench;
 /// A room full of people who never stand still, on this machine: the server in this process, its clients in others. Where
 /// two poses of one person meet in a tick, the whole layer sends on only the newer one.
 /// </summary>
-sealed class RoomLoad(Func<int, IRoom> open, int people, int speakers, TimeSpan length)
+sealed class RoomLoad(IRoom room, int people, int speakers)
 {
-    public const int TicksPerSecond = 30;
+    private const int TicksPerSecond = 30;
     private const int Processes = 4;
 
+    private readonly Stopwatch _clock = Stopwatch.StartNew();
+    private TimeSpan _lastTick;
     private int _ticks;
 
-    /// <param name="room">Nothing for the usual rooms, or how many people, how many of them speak, and seconds.</param>
-    public static void Run(string[] room)
+    /// <param name="words">Nothing for the usual rooms, or how many people, how many of them speak, and seconds.</param>
+    public static void Run(string[] words)
     {
-        var rooms = room is [var people, var speakers, var seconds]
-            ? [(int.Parse(people), int.Parse(speakers), int.Parse(seconds))]
+        var rooms = words is [var many, var speaking, var length]
+            ? [(int.Parse(many), int.Parse(speaking), int.Parse(length))]
             : new[] { (200, 0, 10), (500, 0, 10), (500, 50, 10), (1000, 0, 10) };
-        Console.WriteLine("                     people  speaking  server CPU   to each client   delay p50    p99   poses skipped  words lost  ticks   allocated");
-        foreach (var (many, speaking, length) in rooms)
+        Console.WriteLine("           people  speaking  server CPU  to each client  delay p50     p99  poses skipped  words lost"
+            + "  ticks  allocated  longest queue  dropped");
+        foreach (var (people, speakers, seconds) in rooms)
         {
-            Console.Write("the transport alone  ");
-            new RoomLoad(static people => new BareRoom(people), many, speaking, TimeSpan.FromSeconds(length)).Run();
-            Console.Write("the whole layer      ");
-            new RoomLoad(static people => new LayeredRoom(people), many, speaking, TimeSpan.FromSeconds(length)).Run();
+            using (var bare = new BareRoom(people)) new RoomLoad(bare, people, speakers).Measure("transport", seconds);
+            using (var layered = new LayeredRoom(people)) new RoomLoad(layered, people, speakers).Measure("all of it", seconds);
         }
     }
 
-    private void Run()
+    private void Measure(string title, int length)
     {
-        using var room = open(people);
-        var crowds = Enumerable.Range(0, Processes).Select(index => StartCrowd(room, index)).ToArray();
-
-        RunUntil(room, () => room.People == people, TimeSpan.FromSeconds(20));
-        RunUntil(room, () => false, TimeSpan.FromSeconds(4));
+        var crowds = Enumerable.Range(0, Processes).Select(StartCrowd).ToArray();
+        RunUntil(() => room.People == people, seconds: 30);
         if (room.People < people) Console.WriteLine($"Only {room.People} of {people} connected.");
+        RunUntil(static () => false, seconds: 4);
+
         foreach (var crowd in crowds) crowd.StandardInput.WriteLine("measure");
-        var bytes = room.BytesSent;
+        var (bytes, processor, begun, ticks) = (room.BytesSent, Environment.CpuUsage.TotalTime, _clock.Elapsed, _ticks);
         var allocated = GC.GetAllocatedBytesForCurrentThread();
-        var processor = Process.GetCurrentProcess().TotalProcessorTime;
-        var clock = Stopwatch.StartNew();
-        _ticks = 0;
-        RunUntil(room, () => false, length);
-        var seconds = clock.Elapsed.TotalSeconds;
-        processor = Process.GetCurrentProcess().TotalProcessorTime - processor;
+        RunUntil(static () => false, length);
         allocated = GC.GetAllocatedBytesForCurrentThread() - allocated;
-        bytes = room.BytesSent - bytes;
-        foreach (var crowd in crowds) crowd.StandardInput.WriteLine("end");
+        var seconds = (_clock.Elapsed - begun).TotalSeconds;
+        (bytes, processor, ticks) = (room.BytesSent - bytes, Environment.CpuUsage.TotalTime - processor, _ticks - ticks);
+        var (queue, dropped) = (room.LongestQueue, people - room.People);
 
-        var reports = new List<CrowdReport>();
-        RunUntil(room, () =>
-        {
-            foreach (var crowd in crowds) if (crowd.HasExited && !reports.Exists(report => report.Process == crowd.Id)) reports.Add(CrowdReport.Read(crowd));
-            return reports.Count == Processes;
-        }, TimeSpan.FromSeconds(10));
-        foreach (var crowd in crowds) if (!crowd.HasExited) crowd.Kill();
-
-        var all = CrowdReport.Join(reports);
-        Console.WriteLine($"{people,6}  {speakers,8}  {processor.TotalSeconds / seconds,10:F2}  {bytes / seconds / people / 1000,9:F1} KB/s  {all.Delay(0.5),8:F0} ms {all.Delay(0.99),4:F0} ms  {all.Poses.MissedShare,13:P1}  {all.Words.MissedShare,10:P2}  {_ticks / seconds,5:F1}  {allocated / seconds,7:F0} B/s");
+        var all = Collect(crowds);
+        Console.WriteLine($"{title}  {people,6}  {speakers,8}  {processor.TotalSeconds / seconds,10:F2}  {bytes / seconds / people / 1000,9:F1} KB/s"
+            + $"  {all.Delay(0.5),6:F0} ms {all.Delay(0.99),4:F0} ms  {all.Poses.MissedShare,13:P1}  {all.Words.MissedShare,10:P2}"
+            + $"  {ticks / seconds,5:F1}  {allocated / seconds,5:F0} B/s  {queue / 1000.0,10:F1} KB  {dropped,7}");
     }
 
-    private Process StartCrowd(IRoom room, int index)
+    private Process StartCrowd(int index)
     {
         var first = people * index / Processes;
         var count = people * (index + 1) / Processes - first;
-        var start = new ProcessStartInfo(Environment.ProcessPath!, ["crowd", room.Kind, $"{room.Port}", $"{first}", $"{count}", $"{people}", $"{speakers}"])
-        {
-            RedirectStandardInput = true,
-            RedirectStandardOutput = true,
-        };
-        return Process.Start(start)!;
+        string[] arguments = ["crowd", room.Kind, $"{room.Port}", $"{first}", $"{count}", $"{people}", $"{speakers}"];
+        return Process.Start(new ProcessStartInfo(Environment.ProcessPath!, arguments) { RedirectStandardInput = true, RedirectStandardOutput = true })!;
     }
 
-    private void RunUntil(IRoom room, Func<bool> condition, TimeSpan most)
+    private CrowdReport Collect(Process[] crowds)
     {
-        var clock = Stopwatch.StartNew();
-        var last = TimeSpan.Zero;
-        for (var tick = 1; clock.Elapsed < most && !condition(); tick++)
+        var reports = Array.ConvertAll(crowds, crowd => crowd.StandardOutput.ReadLineAsync());
+        foreach (var crowd in crowds) crowd.StandardInput.WriteLine("end");
+        RunUntil(() => Array.TrueForAll(reports, static report => report.IsCompleted), seconds: 20);
+        foreach (var crowd in crowds) crowd.Kill();
+        return CrowdReport.Join([.. reports.Select(static report => CrowdReport.Read(report.Result))]);
+    }
+
+    private void RunUntil(Func<bool> condition, int seconds)
+    {
+        var interval = TimeSpan.FromSeconds(1.0 / TicksPerSecond);
+        var due = _clock.Elapsed;
+        for (var end = due + TimeSpan.FromSeconds(seconds); _clock.Elapsed < end && !condition(); _ticks++)
         {
-            room.Tick((float)(clock.Elapsed - last).TotalSeconds);
-            last = clock.Elapsed;
-            _ticks++;
-            var rest = TimeSpan.FromSeconds((double)tick / TicksPerSecond) - clock.Elapsed;
-            if (rest > TimeSpan.Zero) Thread.Sleep(rest);
-            else tick = (int)(clock.Elapsed.TotalSeconds * TicksPerSecond);
+            // From beginning to beginning: a room that is told less than has passed leaves out ticks, and seems cheap.
+            var now = _clock.Elapsed;
+            room.Tick((float)(now - _lastTick).TotalSeconds);
+            _lastTick = now;
+            due += interval;
+            if (due - _clock.Elapsed is { Ticks: > 0 } rest) Thread.Sleep(rest);
+            else due = _clock.Elapsed;
         }
     }
 }

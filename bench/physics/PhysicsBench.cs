@@ -23,7 +23,7 @@ internal static class PhysicsBench
             // Tossed up again and again, so that none of them falls asleep.
             var tossed = Enumerable.Range(0, boxes).Select(i => Box(Place(i, 3), new Vector3(0.5f)).SceneObject.Add<RigidBody>()).ToArray();
             var walkers = Enumerable.Range(0, people).Select(i => Person(Place(i, 1))).ToArray();
-            var times = new List<double>();
+            var times = new List<double>(capacity: 1000);
             var allocated = 0L;
             for (var step = 0; step < 1000; step++)
             {

@@ -35,7 +35,7 @@ internal sealed class FullRoomBench(World world, Child server)
 
             void CallBots()
             {
-                for (var i = 0; i < BotProcesses; i++) Start($"bots-{i}", "Kovra.Bench", "bots", $"{(bots + i) / BotProcesses}", $"{port}");
+                for (var i = 0; i < BotProcesses; i++) Start($"bots-{i}", Programs.Bench, "bots", $"{(bots + i) / BotProcesses}", $"{port}");
             }
 
             Child Start(string name, string program, params string[] arguments)

@@ -6,6 +6,7 @@ const string Usage = """
     ./run tour       two demo people sign in and meet under a virtual screen, and leave pictures of it
     ./run try NAME   a room of your own in the place of the Atrium; see docs/make-a-room.md
     ./run gallery    every widget, material and effect of the engine in one scene
+    ./run bench      measures how fast all of it is; "./run bench list" names the single measurements
     ./run content    packs rooms, people and media; "./run" does that by itself
     """;
 
@@ -19,6 +20,7 @@ try
         ["tour"] => WithContent(Tour.Take),
         ["try", var room] => WithContent(() => Desk.Try(room)),
         ["gallery"] => WithContent(() => Desk.OpenWindow("gallery", new() { ["KOVRA_SCENE"] = "Gallery" })),
+        ["bench", .. var rest] => WithContent(() => Programs.RunToEnd(Programs.Bench, rest)),
         _ => Explain(),
     };
 }

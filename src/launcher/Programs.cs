@@ -13,6 +13,7 @@ public static class Programs
     public const string Backend = "Kovra.Backend";
     public const string ContentService = "Kovra.ContentService";
     public const string ContentTool = "Kovra.ContentTool";
+    public const string Bench = "Kovra.Bench";
 
     private static readonly DirectoryInfo Own = new(AppContext.BaseDirectory);
 
@@ -25,6 +26,13 @@ public static class Programs
         var command = new ProcessStartInfo(file, arguments);
         foreach (var (name, value) in settings ?? new Dictionary<string, string>()) command.Environment[name] = value;
         return command;
+    }
+
+    public static int RunToEnd(string program, IEnumerable<string> arguments)
+    {
+        using var process = Process.Start(Command(program, arguments))!;
+        process.WaitForExit();
+        return process.ExitCode;
     }
 
     /// <summary>Whatever it has to say goes to standard error, because standard output may belong to a pilot.</summary>
