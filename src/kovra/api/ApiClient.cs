@@ -70,20 +70,20 @@ public sealed class ApiClient(string? token = null)
         Log.Info($"[API {verb}] {request.Address}");
         if (bodyToLog != "") Log.Info($"[API {verb}] Body: {bodyToLog}");
         var answer = await Http.Send(request, cancellation);
-        if (!answer.Succeeded) return ApiErrors.Explain<T>(answer, sentToken);
+        if (!answer.Succeeded) return ApiErrors.HandleError<T>(answer, sentToken);
         // What the backend knows about a guest does not belong into the log of a room server.
         Log.Info($"[API Success] {(HoldsNewToken(endpoint) || token != null ? "" : WithoutToken(answer.Text, sentToken))}");
-        return ReadAnswer<T>(answer);
+        return ProcessResponse<T>(answer);
     }
 
     /// <summary>A backend may repeat the token that it was shown, and what it says is logged.</summary>
     internal static string WithoutToken(string text, string? sentToken) =>
         string.IsNullOrEmpty(sentToken) ? text : text.Replace(sentToken, "(token)", StringComparison.Ordinal);
 
-    private static ApiResponse<T> ReadAnswer<T>(HttpAnswer answer)
+    private static ApiResponse<T> ProcessResponse<T>(HttpAnswer answer)
     {
         if (answer.Text == "") return ApiResponse<T>.Success(default, "Empty response", answer.Status);
-        try { return ApiResponse<T>.Success(ApiEnvelope.Unwrap<T>(answer.Text), "Request successful", answer.Status, answer.Text); }
+        try { return ApiResponse<T>.Success(ApiEnvelope.DeserializeData<T>(answer.Text), "Request successful", answer.Status, answer.Text); }
         catch (JsonException failure)
         {
             Log.Error($"[API Parse Error] {failure.Message}");

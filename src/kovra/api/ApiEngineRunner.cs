@@ -132,10 +132,15 @@ public sealed partial class ApiEngineRunner : Behaviour
 
         if (picture != null) _imageCache[address] = picture;
         else Log.Warning($"[{nameof(ApiEngineRunner)}] Image download failed for {address}: {error}");
-        // Out of the list first: whoever is called may ask for the same picture again.
-        _imageRequests.Remove(address, out var waiting);
+        CompleteImageRequest(address, picture);
         _activeImageDownloads--;
         TryStartImageDownloads();
+    }
+
+    private void CompleteImageRequest(string address, Picture? picture)
+    {
+        // Out of the list first: whoever is called may ask for the same picture again.
+        _imageRequests.Remove(address, out var waiting);
         foreach (var onComplete in waiting!)
         {
             try { onComplete(picture); }

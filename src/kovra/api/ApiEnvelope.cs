@@ -14,7 +14,7 @@ internal static class ApiEnvelope
         ["files", "meetings", "spaces", "teamMemberSpaces", "publicSpaces", "assetBundleRooms", "avatars", "downloads"];
 
     /// <summary>Fails with a <see cref="JsonException"/> when the answer is something else.</summary>
-    public static T? Unwrap<T>(string json)
+    public static T? DeserializeData<T>(string json)
     {
         using var document = JsonDocument.Parse(json);
         var root = document.RootElement;
@@ -22,23 +22,21 @@ internal static class ApiEnvelope
         return data.ValueKind switch
         {
             JsonValueKind.Array => Read<T>(data),
-            JsonValueKind.Object => Read<T>(FindList<T>(data) ?? data),
+            JsonValueKind.Object => Read<T>(TryExtractPaginatedList<T>(data, out var list) ? list : data),
             JsonValueKind.String when typeof(T) == typeof(AvatarUrlEntry) => Read<T>(data),
             _ => Read<T>(root),
         };
     }
 
-    private static JsonElement? FindList<T>(JsonElement data)
+    private static bool TryExtractPaginatedList<T>(JsonElement data, out JsonElement list)
     {
         var isList = typeof(T).IsGenericType && typeof(T).GetGenericTypeDefinition() == typeof(List<>);
-        if (isList)
-            foreach (var key in ListKeys)
-                if (ArrayAt(data, key) is { } list) return list;
-        return ArrayAt(data, "avatars") ?? (typeof(T) == typeof(AssetBundleRoomListResponse) ? null : ArrayAt(data, "assetBundleRooms"));
+        string[] keys = isList ? ListKeys : typeof(T) == typeof(AssetBundleRoomListResponse) ? ["avatars"] : ["avatars", "assetBundleRooms"];
+        foreach (var key in keys)
+            if (data.TryGetProperty(key, out list) && list.ValueKind == JsonValueKind.Array) return true;
+        list = default;
+        return false;
     }
-
-    private static JsonElement? ArrayAt(JsonElement data, string key) =>
-        data.TryGetProperty(key, out var value) && value.ValueKind == JsonValueKind.Array ? value : null;
 
     /// <summary>An avatar may come as nothing but its link.</summary>
     private static T? Read<T>(JsonElement value) => value.ValueKind == JsonValueKind.String && typeof(T) == typeof(AvatarUrlEntry)

@@ -8,7 +8,7 @@ internal static class ApiErrors
 {
     private const string UnknownError = "Unknown error";
 
-    public static ApiResponse<T> Explain<T>(HttpAnswer answer, string? sentToken)
+    public static ApiResponse<T> HandleError<T>(HttpAnswer answer, string? sentToken)
     {
         var message = answer.Text != "" ? ApiClient.WithoutToken(ExtractErrorMessage(answer.Text) ?? UnknownError, sentToken)
             : answer.State != HttpState.Completed ? answer.Error

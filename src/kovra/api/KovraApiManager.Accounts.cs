@@ -63,13 +63,7 @@ public sealed partial class KovraApiManager
             LogMessage(false, $"Registration failed: {response.Message}");
             return response;
         }
-        if (response.Data is { token.Length: > 0 } account)
-        {
-            var user = CreateSessionUser(account.token, account.user, account.customer);
-            if (account.user != null) user.email ??= mobileNumber;
-            // Nobody is told yet: the number is still to be verified and an avatar to be chosen.
-            ClientSessionManager.CurrentUser = user;
-        }
+        if (response.Data is { token.Length: > 0 }) ApplyRegisterSession(response.Data, mobileNumber);
         else if (await LoginAsync(mobileNumber, password, ct) is { IsSuccess: false } login)
         {
             LogMessage(false, $"Registration succeeded but login failed: {login.Message}");
@@ -148,6 +142,14 @@ public sealed partial class KovraApiManager
 
     /// <summary>To be asked after each wait: somebody who signed out meanwhile stays out, and the next user inherits nothing.</summary>
     private static bool IsStillSignedIn(string token) => token == ClientSessionManager.GetUserToken();
+
+    /// <summary>Nobody is told yet: the number is still to be verified and an avatar to be chosen.</summary>
+    private static void ApplyRegisterSession(RegisterResponse account, string identifier)
+    {
+        var user = CreateSessionUser(account.token!, account.user, account.customer);
+        if (account.user != null) user.email ??= identifier;
+        ClientSessionManager.CurrentUser = user;
+    }
 
     /// <summary>A new user each time, so that nothing of the one before is left. What is not known yet comes with the user info.</summary>
     private static User CreateSessionUser(string token, UserData? data, Customer? customer) => new()

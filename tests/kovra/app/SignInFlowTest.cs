@@ -140,6 +140,20 @@ public sealed class SignInFlowTest : IDisposable
     }
 
     [Fact]
+    public void A_new_attempt_takes_the_notice_about_the_last_one_away()
+    {
+        _backend.Hold("login");
+        using var lobby = Open();
+        LogIn(lobby, TestLobby.Mina, "short");
+        lobby.World.Seconds(0.3f);
+        Assert.Equal(1, NoticeOpacity);
+
+        LogIn(lobby, TestLobby.Mina, Password);
+        lobby.World.Seconds(0.3f);
+        Assert.Equal(0, NoticeOpacity);
+    }
+
+    [Fact]
     public void A_second_notice_replaces_the_first_and_has_its_own_five_seconds()
     {
         using var lobby = Open();

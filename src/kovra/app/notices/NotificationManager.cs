@@ -23,6 +23,13 @@ public sealed class NotificationManager : Behaviour
         _activeNotificationRoutine = StartRoutine(Show(message, duration));
     }
 
+    /// <summary>Before its time, when what it says is no longer so.</summary>
+    public void HideNotification()
+    {
+        StopRoutine(_activeNotificationRoutine);
+        Switch(from: "Show", to: "Hide");
+    }
+
     protected override void OnCreated() => SceneSingleton.Register(ref _instance, this);
 
     private IEnumerator<Wait> Show(string message, float duration)

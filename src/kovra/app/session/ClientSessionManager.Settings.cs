@@ -137,7 +137,7 @@ public static partial class ClientSessionManager
 
     private static T Read<T>(string key, T otherwise)
     {
-        World.Current.Service<LegacySettings>().BringOver();
+        World.Current.Service<LegacySettings>().MigrateLegacySettings();
         return Saves.Load(key, otherwise)!;
     }
 

@@ -5,7 +5,7 @@ internal sealed class LegacySettings
 {
     private bool _done;
 
-    public void BringOver()
+    public void MigrateLegacySettings()
     {
         if (_done) return;
         _done = true;

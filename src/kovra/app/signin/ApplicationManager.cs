@@ -74,7 +74,7 @@ public sealed class ApplicationManager : Behaviour
         var (identifier, password) = (TextOf(Screens.inputLoginIdentifier).Trim(), TextOf(Screens.inputLoginPassword));
         if (IsRefused(AuthValidator.ValidateIdentifier(identifier) ?? AuthValidator.ValidatePassword(password))) return;
 
-        using var locked = LockSignIn();
+        using var locked = BeginAttempt();
         var response = await Here(Api.LoginAsync(identifier, password, _gone.Token));
         if (response.IsSuccess)
         {
@@ -100,7 +100,7 @@ public sealed class ApplicationManager : Behaviour
             ?? AuthValidator.ValidatePassword(password)
             ?? AuthValidator.ValidateConfirmPassword(password, confirmation))) return;
 
-        using var locked = LockSignIn();
+        using var locked = BeginAttempt();
         var response = await Here(Api.RegisterAsync(firstName, lastName, phoneNumber, password, "", _gone.Token));
         if (response.IsSuccess)
         {
@@ -121,7 +121,7 @@ public sealed class ApplicationManager : Behaviour
             Notify(LocalizationManager.Get(errorKey!));
             return;
         }
-        using var locked = LockSignIn();
+        using var locked = BeginAttempt();
         var (accepted, message) = await Here(Api.SubmitSmsVerificationAsync(code!, _gone.Token));
         if (accepted)
         {
@@ -137,7 +137,7 @@ public sealed class ApplicationManager : Behaviour
 
     private async Task OnResendSmsVerificationClickedAsync()
     {
-        using var locked = LockSignIn();
+        using var locked = BeginAttempt();
         var (sent, message) = await Here(Api.SendSmsVerificationAsync(_gone.Token));
         if (sent) Screens.ClearSmsVerificationInput();
         else Log.Warning($"[ApplicationManager] ❌ Resend SMS failed: {message}");
@@ -250,6 +250,13 @@ public sealed class ApplicationManager : Behaviour
     {
         _stepsUnderWay += change;
         foreach (var mark in busyMarks) mark.ActiveSelf = _stepsUnderWay > 0;
+    }
+
+    /// <summary>What was said about the attempt before would otherwise follow the user to the next panel.</summary>
+    private static SignInLock BeginAttempt()
+    {
+        NotificationManager.Instance?.HideNotification();
+        return LockSignIn();
     }
 
     /// <summary>One request at a time: the sign-in panels take no clicks until this is disposed.</summary>

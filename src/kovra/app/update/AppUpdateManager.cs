@@ -189,7 +189,7 @@ public sealed class AppUpdateManager : Behaviour
         SetStatus("Downloading update...");
         while (!_download.IsDone)
         {
-            MeasureSpeed(_download.BytesReceived);
+            UpdateDownloadSpeed(_download.BytesReceived);
             ShowProgress(_download.Progress, _download.BytesReceived, _download.BytesExpected);
             yield return Wait.Frame;
         }
@@ -229,7 +229,7 @@ public sealed class AppUpdateManager : Behaviour
         ShowButtons(download: true, retry: true);
     }
 
-    private void MeasureSpeed(long bytes)
+    private void UpdateDownloadSpeed(long bytes)
     {
         var seconds = Time.UnscaledNow - _speed.Time;
         if (seconds >= SecondsBetweenSpeeds) _speed = (Time.UnscaledNow, bytes, (bytes - _speed.Bytes) / seconds);
@@ -240,6 +240,11 @@ public sealed class AppUpdateManager : Behaviour
     private void ShowProgress(float progress, long downloaded, long total)
     {
         fillBar?.FillAmount = progress;
+        SetDownloadDetails(downloaded, total);
+    }
+
+    private void SetDownloadDetails(long downloaded, long total)
+    {
         var details = FormatBytes(downloaded);
         if (total > 0) details += $" / {FormatBytes(total)}";
         if (_speed.BytesPerSecond >= 1) details += $"  •  {FormatBytes((long)_speed.BytesPerSecond)}/s";
