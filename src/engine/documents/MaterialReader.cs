@@ -36,9 +36,10 @@ internal sealed class MaterialReader(DocumentContext context, ValueReader values
 
     private void ReadKeywords(Material material, Shader shader, Node node, ObjectPlan plan)
     {
+        string[] known = [.. shader.Keywords, Shader.DoubleSidedKeyword];
         foreach (var item in node is ListNode list ? list.Items : [node])
-            if (item is TextNode { Text: var keyword } && shader.Keywords.Contains(keyword)) material.SetKeyword(keyword, true);
-            else context.Report(item, plan, $"The shader knows no such keyword, only {string.Join(", ", shader.Keywords)}.");
+            if (item is TextNode { Text: var keyword } && known.Contains(keyword)) material.SetKeyword(keyword, true);
+            else context.Report(item, plan, $"The shader knows no such keyword, only {string.Join(", ", known)}.");
     }
 
     private void ReadProperty(Material material, Shader shader, TextNode key, Node node, ObjectPlan plan)

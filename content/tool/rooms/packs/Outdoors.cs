@@ -14,18 +14,19 @@ internal sealed class Outdoors() : ModelMaker("outdoors")
     public override void Make(string folder)
     {
         base.Make(folder);
-        File.WriteAllBytes(Path.Combine(folder, "clouds.jpg"), PictureFile.ToJpeg(Textures.Paint(2048, 1024, SkyAt), 93));
+        File.WriteAllBytes(Path.Combine(folder, "clouds.jpg"), Clouds());
     }
 
-    protected override IEnumerable<Piece> Pieces() =>
-    [
-        new Piece("Mountains")
-        {
-            { Glow, Ridge(Land.Reach + 2, 0.5f, 4, 22, Color.Parse("#7FA398")) },
-            { Glow, Ridge(Land.Reach + 4, 1.5f, 8, 13, Color.Parse("#97B6BE")) },
-            { Glow, Ridge(Land.Reach + 6, 2.5f, 14, 9, Color.Parse("#B2C8DA")) },
-        },
-    ];
+    public static byte[] Clouds() => PictureFile.ToJpeg(Textures.Paint(2048, 1024, SkyAt), 93);
+
+    public static Piece Mountains() => new("Mountains")
+    {
+        { Glow, Ridge(Land.Reach + 2, 0.5f, 4, 22, Color.Parse("#7FA398")) },
+        { Glow, Ridge(Land.Reach + 4, 1.5f, 8, 13, Color.Parse("#97B6BE")) },
+        { Glow, Ridge(Land.Reach + 6, 2.5f, 14, 9, Color.Parse("#B2C8DA")) },
+    };
+
+    protected override IEnumerable<Piece> Pieces() => [Mountains()];
 
     /// <summary>A band that faces inwards. It only looks far: paler than what is in front of it, and misty at its foot.</summary>
     private static Shape Ridge(float radius, float least, float most, int peaks, Color color)
