@@ -25,8 +25,9 @@ public class DebugPanelTest
 
         screen.Click(At(40, 112));
         Assert.True(tuner.IsLoud);
+        Assert.Equal(1, tuner.Pitch);
         screen.Click(At(120, 144));
-        Assert.Equal(0.5f, tuner.Pitch, 0.01f);
+        Assert.Equal(1.5f, tuner.Pitch, 0.02f);
         screen.Click(At(60, 176));
         screen.Type("سلام");
         Assert.Equal("سلام", tuner.User);
@@ -50,7 +51,7 @@ public class DebugPanelTest
     {
         public int Greetings, Voice;
         public bool IsTalking, IsLoud;
-        public float Pitch;
+        public float Pitch = 1;
         public string User = "";
         private string _key = "key";
 
@@ -68,7 +69,7 @@ public class DebugPanelTest
                 panel.Enabled = true;
             }
             IsLoud = panel.Toggle(IsLoud, "Loud");
-            Pitch = panel.Slider(Pitch, 0, 1);
+            Pitch = panel.Slider(Pitch, 0.5f, 2.5f);
             User = panel.TextField(User);
             Voice = panel.Grid(Voice, ["Ash", "Coral", "سارا", "Sage"], 3);
             _key = panel.PasswordField(_key);

@@ -19,6 +19,45 @@ public class DrawingTest
         Assert.Equal(firstIsLeft, (red + blue) / 2 < 640);
     }
 
+    /// <summary>The pieces are written from the left to the right of the screen.</summary>
+    [Theory]
+    [InlineData("Welcome, علی\u200Cرضا!", "Welcome", "رضا", "علی")]
+    [InlineData("Debug · پنل اشکال\u200Cزدایی", "Debug", "زدایی", "اشکال", "پنل")]
+    [InlineData("Room اتاق <b>بزرگ</b>", "Room", "بزرگ", "اتاق")]
+    [InlineData("اتاق Big <b>Blue</b> Hall", "Big", "Blue", "Hall", "اتاق")]
+    [InlineData("Room اتاق <b>بزرگ</b> ما is open", "Room", "ما", "بزرگ", "اتاق", "open")]
+    [InlineData("Room اتاق 120 جدید is open", "Room", "جدید", "120", "اتاق", "open")]
+    [InlineData("Room اتاق 120 is open", "Room", "120", "اتاق", "open")]
+    [InlineData("اتاق Big <b>Blue</b> Hall باز است", "باز", "Big", "Blue", "Hall", "اتاق")]
+    public void Words_of_the_other_direction_keep_their_order(string text, params string[] pieces)
+    {
+        var shaped = new ShapedText(text, new TextStyle { Size = 20, Tags = true }, 600);
+        var plain = text.Replace("<b>", "").Replace("</b>", "");
+        var places = pieces.Select(piece => shaped.CaretAt(plain.IndexOf(piece, StringComparison.Ordinal) + 1).X).ToArray();
+        Assert.Equal(places.Distinct().Order(), places);
+    }
+
+    [Theory]
+    [InlineData("cut")]
+    [InlineData("shrunk")]
+    public void A_line_that_is_too_long_stays_in_its_place_when_it_is(string way)
+    {
+        using var screen = new TestScreen();
+        var label = screen.Add<Label>("label", prepare: label => (label.Text, label.Size, label.Wraps) = ("Far too long for this", 40, false));
+        label.Rect.SizeDelta = new Vector2(200, 60);
+        label.Ellipsis = false;
+        Assert.InRange(InkedWidth(), 300, 500);
+        (label.Ellipsis, label.FitsSize) = (way == "cut", way == "shrunk");
+        Assert.InRange(InkedWidth(), 150, 200);
+
+        int InkedWidth()
+        {
+            var picture = screen.Canvas.Draw();
+            var inked = Enumerable.Range(0, picture.Width).Where(x => Enumerable.Range(330, 60).Any(y => picture.ColorAt(x, y).A > 0.2f));
+            return inked.Max() - inked.Min();
+        }
+    }
+
     [Fact] public void Persian_letters_are_joined()
     {
         var style = new TextStyle { Size = 40 };

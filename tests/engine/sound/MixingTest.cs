@@ -26,6 +26,18 @@ public sealed class MixingTest : IDisposable
         }
     }
 
+    [Theory]
+    [InlineData(2, 0, 1)]
+    [InlineData(-2, 0, -1)]
+    [InlineData(2, 180, 0)]
+    public void A_sound_comes_from_its_side_unless_it_is_spread_all_around(float metresToTheRight, float spread, int louderSide)
+    {
+        Ear.Steady(new Vector3(metresToTheRight, 0, 0), source => (source.SpatialBlend, source.Spread) = (1, spread));
+        var (left, right) = _ear.Hear(2);
+        Assert.Equal(louderSide, Math.Sign(MathF.Round(right[^1] - left[^1], 1)));
+        Assert.True(left[^1] > 0 && right[^1] > 0);
+    }
+
     [Fact]
     public void A_sound_fades_in_and_out_sample_by_sample()
     {

@@ -77,10 +77,11 @@ public sealed class DebugPanel
     {
         var entry = Take<Slider>(Next(width, RowHeight), slider => slider.ValueChanged.AddListener(_ => EntryOf(slider).Changed = true));
         var slider = (Slider)entry.Widget;
-        var chosen = slider.Value;
+        if (entry.TakeChange()) return slider.Value;
         if (slider.Min != min || slider.Max != max) (slider.Min, slider.Max) = (min, max);
-        if (entry.TakeChange()) return chosen;
         if (slider.Value != value) slider.SetQuietly(value);
+        // A new range may have pushed the knob, which is not the user's doing.
+        entry.Changed = false;
         return value;
     }
 

@@ -40,6 +40,9 @@ public sealed class ShapedText
             foreach (var piece in pieces) Add(style.Wraps ? piece.Text : Flat(piece.Text), piece);
         // A rectangle that is a hair too low still shows its first line.
         if (_block.MaxHeight != null && _block.LineCount == 0) (_block.MaxHeight, _block.MaxLines) = (null, 1);
+        // Asking for the lines also lays them out, which the caret needs.
+        foreach (var line in _block.Lines)
+            if (!IsRightToLeft) RunOrder.Mend(line);
     }
 
     public bool IsRightToLeft { get; }
