@@ -16,6 +16,7 @@ internal sealed class GalleryArt() : ModelMaker("terrace")
         base.Make(folder);
         Save("gallery-day.jpg", Outdoors.Clouds());
         Save("gallery-night.cube.jpg", PictureFile.ToJpeg(NightSky.Paint(), 93));
+        Save("gallery-tiles.cube.png", PictureFile.ToPng(Textures.Paint(6 * 512, 512, TileAt)));
         Save("gallery-stripes.png", PictureFile.ToPng(Textures.Paint(256, 256, StripeAt)));
         Save("gallery-dimples.png", PictureFile.ToPng(Textures.Paint(64, 64, DimpleAt)));
         Save("gallery-lattice.png", PictureFile.ToPng(Textures.Paint(64, 64, LatticeAt)));
@@ -25,6 +26,14 @@ internal sealed class GalleryArt() : ModelMaker("terrace")
     }
 
     protected override IEnumerable<Piece> Pieces() => [.. Terrace.Pieces(), .. Exhibits.Pieces(), Outdoors.Mountains()];
+
+    /// <summary>Fine enough that a small window shows several dots.</summary>
+    private static Color TileAt(Vector2 place)
+    {
+        var (x, y) = (place.X * 6 * 64, place.Y * 64);
+        var dot = Land.Rise(0.4f, 0.25f, Vector2.Distance(new Vector2(x % 1, y % 1), new Vector2(0.5f)));
+        return Color.Lerp(Palette.Teal, Palette.Chalk, dot);
+    }
 
     private static Color StripeAt(Vector2 place)
     {

@@ -5,7 +5,7 @@ public sealed class GalleryDebugPanel : Behaviour, IDebugPanel
 {
     private const float Width = 264, Height = 248, Top = 92, Margin = 16, Padding = 12, SecondsPerReading = 0.5f, Hurry = 4;
 
-    private static readonly string[] Smoothings = ["Jagged", "2 samples", "4 samples"];
+    private static readonly string[] Smoothings = ["1 sample", "2", "4"];
 
     private string _reading = "", _text = "سلام، Kovra", _password = "secret";
     private (double Time, long Frame) _lastReading;

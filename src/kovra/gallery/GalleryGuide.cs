@@ -37,7 +37,7 @@ public sealed class GalleryGuide : Behaviour
     protected override void OnStarted()
     {
         // Whatever the user has chosen for crowded rooms, here the engine shows its best.
-        (Screen.Current.Quality.Level, Screen.Current.Quality.AntiAliasing) = (2, 4);
+        Screen.Current.Quality.Level = (int)MobileQualityManager.Tier.Best;
         SkyChoice.Options = Array.ConvertAll(Skies, sky => sky.Name);
         foreach (var station in SceneObject.FindAllInChildren<GalleryStation>())
         {
