@@ -22,7 +22,7 @@ public sealed class FileTest(SharedBackend shared) : IClassFixture<SharedBackend
     public void Everybody_finds_sample_files()
     {
         var files = shared.Guest().Get("userFiles")["data"]!["files"]!.AsArray();
-        Assert.Equal(["pdf", "video", "image", "model"], files.Select(file => (string)file!["type"]!));
+        Assert.Equal(["pdf", "video", "image", "model"], files.Select(file => (string)file!["type"]!).Distinct());
         Assert.Equal((string)files[0]!["url"]!, shared.Guest().Get($"userFile/{files[0]!["id"]}").Location);
     }
 

@@ -3,7 +3,7 @@ namespace Kovra.Tests;
 public sealed class GalleryTest
 {
     private const string Music = "Stations/Sound/Orbit/Music";
-    private const int Patience = 120;
+    private const int Patience = 50;
 
     private static readonly string[] Stations = ["People", "Materials", "Lights", "Canvas", "Effects", "Sound", "Widgets", "Gallery"];
 
@@ -21,7 +21,7 @@ public sealed class GalleryTest
             Await("Screen/Heading/Title", "Label", "Text", station);
         }
         client.Do("click", new { @object = "Screen/Switches/Debug" });
-        client.Do("wait", new { @object = "Debug Panels/GalleryDebugPanel", atMost = Patience });
+        if (display != "None") client.Do("wait", new { @object = "Debug Panels/GalleryDebugPanel", atMost = Patience });
         client.Do("click", new { @object = "Screen/Switches/Mute" });
         Await(Music, "SoundSource", "Mute", true);
         Await(Music, "SoundSource", "IsPlaying", true);

@@ -2,9 +2,26 @@ using SkiaSharp;
 
 namespace Kovra.ContentTool;
 
-/// <summary>The few strokes that the lobby's pictures are made of. Colours are written "#RRGGBB" or "#RRGGBBAA".</summary>
+/// <summary>The few strokes that flat pictures are made of. Colours are written "#RRGGBB" or "#RRGGBBAA".</summary>
 internal sealed class Brush(SKCanvas canvas)
 {
+    /// <summary>Paints a picture file of the kind that its ending names.</summary>
+    public static void Save(string file, int width, int height, Action<Brush> paint, int quality = 90)
+    {
+        using var bitmap = new SKBitmap(width, height);
+        using var canvas = new SKCanvas(bitmap);
+        canvas.Clear();
+        paint(new Brush(canvas));
+        using var stream = File.Create(file);
+        var format = Path.GetExtension(file) switch
+        {
+            ".jpg" => SKEncodedImageFormat.Jpeg,
+            ".webp" => SKEncodedImageFormat.Webp,
+            _ => SKEncodedImageFormat.Png,
+        };
+        bitmap.Encode(stream, format, quality);
+    }
+
     public static SKShader Plain(string color) => SKShader.CreateColor(Parse(color));
 
     /// <summary>Colours in even steps from one height to another.</summary>
@@ -20,6 +37,13 @@ internal sealed class Brush(SKCanvas canvas)
         draw();
         canvas.Restore();
     }
+
+    /// <summary>Draws turned clockwise about a point, which becomes the origin.</summary>
+    public void Turned(float x, float y, float degrees, Action draw) => At(x, y, 1, () =>
+    {
+        canvas.RotateDegrees(degrees);
+        draw();
+    });
 
     public void Blurred(float sideways, float upwards, Action draw)
     {

@@ -1,5 +1,3 @@
-using SkiaSharp;
-
 namespace Kovra.ContentTool;
 
 /// <summary>The pictures of the lobby.</summary>
@@ -17,14 +15,6 @@ internal sealed class LobbyArt : Maker
         Save("tile-meetings.png", TilePictures.Width, TilePictures.Height, TilePictures.Meetings);
         Save("tile-avatar.png", TilePictures.Width, TilePictures.Height, TilePictures.Avatar);
 
-        void Save(string file, int width, int height, Action<Brush> paint)
-        {
-            using var bitmap = new SKBitmap(width, height);
-            using var canvas = new SKCanvas(bitmap);
-            canvas.Clear();
-            paint(new Brush(canvas));
-            using var stream = File.Create(Path.Combine(folder, file));
-            bitmap.Encode(stream, file.EndsWith(".jpg", StringComparison.Ordinal) ? SKEncodedImageFormat.Jpeg : SKEncodedImageFormat.Png, 98);
-        }
+        void Save(string file, int width, int height, Action<Brush> paint) => Brush.Save(Path.Combine(folder, file), width, height, paint, 98);
     }
 }

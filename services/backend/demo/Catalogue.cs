@@ -46,6 +46,12 @@ public static class Catalogue
         new(2, "Under the sea (360).mp4", "video/mp4", "media/underwater-360.mp4"),
         new(3, "Atrium.png", "image/png", "/media/pictures/atrium.png"),
         new(4, "Mina.glb", "model/gltf-binary", "avatars/1.glb"),
+        new(5, "Meeting well.pdf", "application/pdf", "media/ten-pages.pdf"),
+        new(6, "Agenda.pdf", "application/pdf", "media/one-page.pdf"),
+        new(7, "Balloons.mp4", "video/mp4", "media/balloons.mp4"),
+        new(8, "Valley.jpg", "image/jpeg", "media/valley.jpg"),
+        new(9, "Reef.webp", "image/webp", "media/reef.webp"),
+        new(10, "Tiles.png", "image/png", "media/tiles.png"),
     ];
 
     /// <summary>When all of this came to be.</summary>

@@ -1,0 +1,46 @@
+namespace Kovra.ContentTool.Media;
+
+/// <summary>Something to show in a room from the first minute, and to test with: a sample of each kind of file.</summary>
+internal sealed class MediaSamples : Maker
+{
+    public override string Folder => "served/media";
+    public override string[] Sources => ["tool/media", "tool/lobby"];
+
+    public override void Make(string folder)
+    {
+        Parallel.Invoke(
+            () => ShippedMedia.Write(folder),
+            () => Film.Save(In("balloons.mp4"), Valley.Film()),
+            () => Brush.Save(In("valley.jpg"), Valley.Width, Valley.Height, Valley.PaintStill),
+            () => Brush.Save(In("reef.webp"), Valley.Width, Valley.Height, Reef.PaintStill),
+            () => Brush.Save(In("tiles.png"), Tiles.Side, Tiles.Side, Tiles.Paint),
+            () => Documents.SaveSlides(In("ten-pages.pdf")),
+            () => Documents.SaveAgenda(In("one-page.pdf")));
+        Directory.CreateDirectory(In("sounds"));
+        foreach (var (name, tune) in Tunes.Signals()) tune.Save(In($"sounds/{name}.wav"));
+
+        string In(string file) => Path.Combine(folder, file);
+    }
+}
+
+/// <summary>Those of the samples that the program brings along, since it shows them without asking any service.</summary>
+internal sealed class ShippedMedia : Maker
+{
+    private static readonly Lazy<byte[]?> Underwater = new(Reef.Film);
+
+    public override string Folder => "resources/media";
+    public override string[] Sources => ["tool/media", "tool/lobby"];
+
+    public override void Make(string folder) => Write(folder);
+
+    public static void Write(string folder)
+    {
+        var (icons, emoji) = (Directory.CreateDirectory(Path.Combine(folder, "icons")), Directory.CreateDirectory(Path.Combine(folder, "emoji")));
+        foreach (var name in FileIcons.Names)
+            Brush.Save(Path.Combine(icons.FullName, $"icon_{name}.png"), FileIcons.Pixels, FileIcons.Pixels, brush => FileIcons.Paint(brush, name));
+        foreach (var name in Emoji.Names)
+            Brush.Save(Path.Combine(emoji.FullName, $"emoji-{name}.png"), Emoji.Pixels, Emoji.Pixels, brush => Emoji.Paint(brush, name));
+        Documents.SaveWelcome(Path.Combine(folder, "demo-sample.pdf"));
+        Film.Save(Path.Combine(folder, "underwater-360.mp4"), Underwater.Value);
+    }
+}
