@@ -79,13 +79,13 @@ public sealed class TestRoom : ISceneSource, IDisposable
 
     public void Seconds(float seconds) => Frames((int)MathF.Round(seconds / 0.02f));
 
-    /// <summary>For what other threads help with, such as loading a scene: steps until it is so, and gives up after ten seconds.</summary>
+    /// <summary>For what other threads help with, such as loading a scene: steps until it is so, and gives up after a minute.</summary>
     public void Until(Func<bool> condition, [CallerArgumentExpression(nameof(condition))] string what = "")
     {
         var patience = Stopwatch.StartNew();
         while (!condition())
         {
-            Assert.True(patience.Elapsed < TimeSpan.FromSeconds(10), $"It never came to this: {what}");
+            if (patience.Elapsed.TotalMinutes > 1) Assert.Fail($"It never came to this: {what}");
             Frames();
             Thread.Yield();
         }

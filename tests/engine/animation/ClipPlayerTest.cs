@@ -140,8 +140,6 @@ public sealed class ClipPlayerTest : IDisposable
         _player.Find("Reach")!.Loop = true;
         _player.Play("Reach");
         _test.Frames(100);
-        var before = GC.GetAllocatedBytesForCurrentThread();
-        _test.Frames(50);
-        Assert.Equal(before, GC.GetAllocatedBytesForCurrentThread());
+        Allocations.AssertNone(() => _test.Frames(50));
     }
 }

@@ -143,16 +143,15 @@ public class DrawingTest
         var page = new WidgetPage(persian: false);
         screen.MoveTo(TestScreen.Middle(page.Server));
         var overlays = new List<Canvas>();
-        long before = 0;
-        for (var frame = 0; frame < 100; frame++)
+        Allocations.AssertNone(() =>
         {
-            // The first frames warm up, and let the motions end.
-            if (frame == 60) before = GC.GetAllocatedBytesForCurrentThread();
-            screen.Frames();
-            overlays.Clear();
-            Canvas.DrawAll(page.Canvas.SceneObject.World, overlays);
-        }
-        Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
+            for (var frame = 0; frame < 60; frame++)
+            {
+                screen.Frames();
+                overlays.Clear();
+                Canvas.DrawAll(page.Canvas.SceneObject.World, overlays);
+            }
+        });
     }
 
     [Fact] public void Later_and_higher_widgets_cover_the_others_and_groups_fade_them()

@@ -10,9 +10,7 @@ public sealed class SteadyFrameTest
         using var world = new TestWorld();
         for (var i = 0; i < 100; i++) new SceneObject("Lamp").Add<Lamp>();
         world.Frames(50);
-        var before = GC.GetAllocatedBytesForCurrentThread();
-        world.Frames(50);
-        Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
+        Allocations.AssertNone(() => world.Frames(50));
     }
 
     private sealed class Lamp : Component

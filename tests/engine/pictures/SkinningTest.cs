@@ -82,9 +82,10 @@ public sealed class SkinningTest : IDisposable
         for (var frame = 0; frame < 70; frame++) _studio.World.Step(0.02f);
         Assert.Equal(2, Engine.Screen.Current.Statistics.DrawCalls);
 
-        var before = GC.GetAllocatedBytesForCurrentThread();
-        for (var frame = 0; frame < 70; frame++) _studio.World.Step(0.02f);
-        Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
+        Allocations.AssertNone(() =>
+        {
+            for (var frame = 0; frame < 70; frame++) _studio.World.Step(0.02f);
+        });
     }
 
     public void Dispose() => _studio.Dispose();

@@ -196,13 +196,13 @@ public sealed class MixingTest : IDisposable
         for (var i = 0; i < 8; i++) Ear.Steady(new Vector3(i, 0, 1), source => source.SpatialBlend = 1).SceneObject.Add<ReverbFilter>();
         var mixer = Sound.MixByHand();
         var block = new float[2 * Block];
-        long before = 0;
-        for (var i = 0; i < 100; i++)
+        Allocations.AssertNone(() =>
         {
-            if (i == 50) before = GC.GetAllocatedBytesForCurrentThread();
-            _ear.World.Step(0.02f);
-            mixer.Mix(block);
-        }
-        Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
+            for (var i = 0; i < 50; i++)
+            {
+                _ear.World.Step(0.02f);
+                mixer.Mix(block);
+            }
+        });
     }
 }

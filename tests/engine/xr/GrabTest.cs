@@ -125,8 +125,6 @@ public sealed class GrabTest : IDisposable
         _user.Right.MoveTo(0, 1, 1).Grip();
         _user.Left.Stick(0, 1);
         _user.Test.Frames(50);
-        var before = GC.GetAllocatedBytesForCurrentThread();
-        _user.Test.Frames(50);
-        Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
+        Allocations.AssertNone(() => _user.Test.Frames(50));
     }
 }

@@ -95,19 +95,15 @@ public sealed class AvatarAnimationTest : IDisposable
     public void A_person_who_walks_speaks_and_blinks_allocates_nothing()
     {
         _figure.Voice.LipSyncLevel = 0.5f;
-        // The runtime allocates for itself now and then; what the avatar does would be in every round, each with its blink.
-        Assert.Equal(0, Enumerable.Range(0, 5).Min(_ => BytesOfFourSeconds()));
-
-        long BytesOfFourSeconds()
+        // Four seconds, so that every round has its blink.
+        Allocations.AssertNone(() =>
         {
-            var before = GC.GetAllocatedBytesForCurrentThread();
             for (var frame = 0; frame < 200; frame++)
             {
                 _figure.Walk.UpdateLocomotion(wantsMove: true, speed: 3);
                 _world.Frames();
             }
-            return GC.GetAllocatedBytesForCurrentThread() - before;
-        }
+        });
     }
 
     /// <summary>The most that any part in sight shows of a shape.</summary>

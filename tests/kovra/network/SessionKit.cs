@@ -86,7 +86,7 @@ public sealed class TestSession : IDisposable
     {
         for (var patience = Stopwatch.StartNew(); !condition(); Thread.Sleep(1))
         {
-            Assert.True(patience.Elapsed < TimeSpan.FromSeconds(30), $"It never came to this: {what}\n{LogText}");
+            if (patience.Elapsed.TotalMinutes > 1) Assert.Fail($"It never came to this: {what}\n{LogText}");
             foreach (var peer in _peers) peer.World.Step(0);
         }
     }

@@ -99,8 +99,9 @@ public class RoomStateTest
         // The network of these tests copies what it carries; what is lost it does not.
         floor.LosesPackets = true;
         floor.Seconds(1);
-        var before = GC.GetAllocatedBytesForCurrentThread();
-        for (var i = 0; i < 100; i++) jonas.World.Step(1f / 60);
-        Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
+        Allocations.AssertNone(() =>
+        {
+            for (var i = 0; i < 100; i++) jonas.World.Step(1f / 60);
+        });
     }
 }

@@ -45,9 +45,12 @@ public sealed class SteadyTickTest
         }
         for (var tick = 0; tick < 50; tick++) Tick(tick);
 
-        var (allocated, bytes) = (GC.GetAllocatedBytesForCurrentThread(), crowd.Bytes);
-        for (var tick = 50; tick < 80; tick++) Tick(tick);
-        Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - allocated);
+        var (next, bytes) = (50, crowd.Bytes);
+        Allocations.AssertNone(() =>
+        {
+            bytes = crowd.Bytes;
+            for (var i = 0; i < 30; i++) Tick(next++);
+        });
         // Everybody gets everybody else's pose: one byte of id, one of age, twelve of pose, and a few for the packet.
         Assert.InRange((crowd.Bytes - bytes) / 30.0 / people / (people - 1), 14, 14.3);
 
