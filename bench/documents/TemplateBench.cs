@@ -27,27 +27,31 @@ internal static class TemplateBench
         var byHand = Fastest(MakeByHand);
         var byTemplate = Fastest(() => template.Instantiate());
         var byCopy = Fastest(() => original.Copy());
-        Console.WriteLine($"A chair of three parts: from a template {byTemplate / byHand:F1} times, as a copy {byCopy / byHand:F1} times as long as in code ({byTemplate:F0}, {byCopy:F0} and {byHand:F0} µs)");
+        Console.WriteLine($"A chair of three parts: from a template {byTemplate / byHand:F1} times, "
+            + $"as a copy {byCopy / byHand:F1} times as long as in code ({byTemplate:F0}, {byCopy:F0} and {byHand:F0} µs)");
 
         var start = Stopwatch.GetTimestamp();
         var hall = resources.Load<SceneDocument>("Hall")!;
         hall.Prepare();
         var read = Stopwatch.GetElapsedTime(start);
         world.Scenes.LoadNow("Hall", hall.Make);
-        Console.WriteLine($"A scene of 10,000 chairs: {read.TotalMilliseconds:F0} ms to read, {(Stopwatch.GetElapsedTime(start) - read).TotalMilliseconds:F0} ms to make");
+        Console.WriteLine($"A scene of 10,000 chairs: {read.TotalMilliseconds:F0} ms to read, "
+            + $"{(Stopwatch.GetElapsedTime(start) - read).TotalMilliseconds:F0} ms to make");
     }
 
     private static string Hall(int chairs)
     {
         var text = new StringBuilder("objects:\n");
-        for (var i = 0; i < chairs; i++) text.Append($"  - {{ template: Chair, name: Chair {i}, position: [{i % 100}, 0, {i / 100}], Seat: {{ height: 0.5 }} }}\n");
+        for (var i = 0; i < chairs; i++)
+            text.Append($"  - {{ template: Chair, name: Chair {i}, position: [{i % 100}, 0, {i / 100}], Seat: {{ height: 0.5 }} }}\n");
         return text.ToString();
     }
 
     private static SceneObject MakeByHand()
     {
         var chair = new SceneObject("Chair");
-        var seat = chair.Add<Seat>(seat => (seat.Label, seat.Height, seat.Tint, seat.Size) = ("Window", 0.45f, new Color(0.2f, 0.8f, 0.7f), new Vector3(0.5f, 0.9f, 0.5f)));
+        var seat = chair.Add<Seat>(seat =>
+            (seat.Label, seat.Height, seat.Tint, seat.Size) = ("Window", 0.45f, new Color(0.2f, 0.8f, 0.7f), new Vector3(0.5f, 0.9f, 0.5f)));
         var cushion = new SceneObject("Cushion", chair.Transform) { Transform = { LocalPosition = new Vector3(0, 0.45f, 0) } };
         seat.Cushion = cushion.Add<Seat>(part => (part.Label, part.Height) = ("Soft", 0.1f));
         var back = new SceneObject("Back", chair.Transform) { Transform = { LocalPosition = new Vector3(0, 0.9f, -0.2f) } };

@@ -27,7 +27,8 @@ internal static class SceneBench
             foreach (var thing in bareThings) thing.Turn();
         });
         var frame = Fastest(() => world.Step(0.001f));
-        Console.WriteLine($"{Objects:N0} ticking components: {frame / bare:F1} times a bare loop over as many virtual calls (at most 3; {frame:F0} and {bare:F0} µs)");
+        Console.WriteLine($"{Objects:N0} ticking components: {frame / bare:F1} times a bare loop over as many virtual calls (at most 3; "
+            + $"{frame:F0} and {bare:F0} µs)");
     }
 
     private static void CompareSearches()
@@ -43,7 +44,8 @@ internal static class SceneBench
                 for (var i = 0; i < 1000; i++) _ = Search.First<Door>() ?? throw new InvalidOperationException("The door is gone.");
             });
         }
-        Console.WriteLine($"Finding by type among {Objects:N0} objects: {times[Objects] / times[100]:F1} times as long as among 100 ({times[Objects]:F0} ns each)");
+        Console.WriteLine($"Finding by type among {Objects:N0} objects: "
+            + $"{times[Objects] / times[100]:F1} times as long as among 100 ({times[Objects]:F0} ns each)");
     }
 
     private static void CountGarbage()

@@ -14,16 +14,21 @@ sealed class Crowd
     private readonly long[] _missed = new long[2];
 
     /// <param name="kind">Of the room.</param>
-    /// <param name="numbers">The server's port, the first of these people, how many; then of the whole room how many are there and how many speak.</param>
+    /// <param name="numbers">
+    /// The server's port, the first of these people, how many; then of the whole room how many are there and how many speak.
+    /// </param>
     public Crowd(string kind, int[] numbers)
     {
-        if (numbers is not [var port, var first, var count, var people, var speakers]) throw new ArgumentException("A crowd takes five numbers.");
+        if (numbers is not [var port, var first, var count, var people, var speakers])
+            throw new ArgumentException("A crowd takes five numbers.");
         var random = new Random(first);
         _people = new Person[count];
         for (var i = 0; i < count; i++)
         {
             var speaks = (first + i) * speakers / people != (first + i + 1) * speakers / people;
-            _people[i] = kind == "bare" ? new BarePerson(first + i, port, speaks, random.NextDouble()) : new LayeredPerson(port, speaks, random.NextDouble());
+            _people[i] = kind == "bare"
+                ? new BarePerson(first + i, port, speaks, random.NextDouble())
+                : new LayeredPerson(port, speaks, random.NextDouble());
             _people[i].Noticed += Count;
             _last[_people[i]] = (new ushort[people + 1], new ushort[people + 1]);
         }

@@ -47,7 +47,8 @@ sealed class RoomLoad(IRoom room, int people, int speakers)
         var (queue, dropped) = (room.LongestQueue, people - room.People);
 
         var all = Collect(crowds);
-        Console.WriteLine($"{title}  {people,6}  {speakers,8}  {processor.TotalSeconds / seconds,10:F2}  {bytes / seconds / people / 1000,9:F1} KB/s"
+        Console.WriteLine(
+            $"{title}  {people,6}  {speakers,8}  {processor.TotalSeconds / seconds,10:F2}  {bytes / seconds / people / 1000,9:F1} KB/s"
             + $"  {all.Delay(0.5),6:F0} ms {all.Delay(0.99),4:F0} ms  {all.Poses.MissedShare,13:P1}  {all.Words.MissedShare,10:P2}"
             + $"  {ticks / seconds,5:F1}  {allocated / seconds,5:F0} B/s  {queue / 1000.0,10:F1} KB  {dropped,7}");
     }
@@ -57,7 +58,8 @@ sealed class RoomLoad(IRoom room, int people, int speakers)
         var first = people * index / Processes;
         var count = people * (index + 1) / Processes - first;
         string[] arguments = ["crowd", room.Kind, $"{room.Port}", $"{first}", $"{count}", $"{people}", $"{speakers}"];
-        return Process.Start(new ProcessStartInfo(Environment.ProcessPath!, arguments) { RedirectStandardInput = true, RedirectStandardOutput = true })!;
+        return Process.Start(
+            new ProcessStartInfo(Environment.ProcessPath!, arguments) { RedirectStandardInput = true, RedirectStandardOutput = true })!;
     }
 
     private CrowdReport Collect(Process[] crowds)

@@ -17,8 +17,11 @@ internal static class PhysicsBench
             using var world = new World();
             if (floor == "mesh") Hills();
             else Box(new Vector3(0, -0.5f, 0), new Vector3(60, 1, 60));
-            for (var side = 0; side < 4; side++)
-                Box(Vector3.Transform(new Vector3(12, 2, 0), Rotation.FromAngles(0, side * 90, 0)), side % 2 == 0 ? new Vector3(1, 6, 24) : new Vector3(24, 6, 1));
+            foreach (var side in new[] { -12, 12 })
+            {
+                Box(new Vector3(side, 2, 0), new Vector3(1, 6, 24));
+                Box(new Vector3(0, 2, side), new Vector3(24, 6, 1));
+            }
 
             // Tossed up again and again, so that none of them falls asleep.
             var tossed = Enumerable.Range(0, boxes).Select(i => Box(Place(i, 3), new Vector3(0.5f)).SceneObject.Add<RigidBody>()).ToArray();
@@ -37,7 +40,8 @@ internal static class PhysicsBench
                 if (step >= 500) allocated += GC.GetAllocatedBytesForCurrentThread() - before;
             }
             var sorted = times.Skip(200).Order().ToArray();
-            Console.WriteLine($"{boxes,5}  {people,6}  {floor,-5}  {sorted[sorted.Length / 2],6:F2} ms  {sorted[sorted.Length * 99 / 100],9:F2} ms  {allocated / 500,7} bytes");
+            Console.WriteLine($"{boxes,5}  {people,6}  {floor,-5}  {sorted[sorted.Length / 2],6:F2} ms  "
+                + $"{sorted[sorted.Length * 99 / 100],9:F2} ms  {allocated / 500,7} bytes");
         }
     }
 

@@ -39,7 +39,8 @@ sealed class CallMember
             return null;
         }
         var hasWork = method.ContainingType.GetMembers("Run" + method.Name).OfType<IMethodSymbol>().Any(work => work.ReturnsVoid
-            && work.Parameters.Select(static parameter => parameter.Type).SequenceEqual(method.Parameters.Select(static parameter => parameter.Type), SymbolEqualityComparer.Default));
+            && work.Parameters.Select(static parameter => parameter.Type)
+                .SequenceEqual(method.Parameters.Select(static parameter => parameter.Type), SymbolEqualityComparer.Default));
         if (!hasWork) problems.Add(Problem.At(method, Problems.NoWork, method.Name, Parameters(method)));
         return new CallMember(method, kind, mark, wires, hasWork);
     }
@@ -68,7 +69,9 @@ sealed class CallMember
                 $"{(parameter.IsParams ? "params " : "")}{WireType.NameOf(parameter.Type)} {Escaped(parameter)}"));
             var writes = string.Concat(_method.Parameters.Select((parameter, i) =>
                 _wires[i] is { } wire ? $"        {wire.Write("__writer", Escaped(parameter))};\n" : ""));
-            var target = _kind == "TargetCall" && _method.Parameters.FirstOrDefault(IsConnection) is { } connection ? $", {Escaped(connection)}" : "";
+            var target = _kind == "TargetCall" && _method.Parameters.FirstOrDefault(IsConnection) is { } connection
+                ? $", {Escaped(connection)}"
+                : "";
             return $$"""
                     {{string.Concat(declaration.Modifiers.Select(static word => word.Text + " "))}}void {{_method.Name}}({{parameters}})
                     {
@@ -94,7 +97,8 @@ sealed class CallMember
             var missing = string.Concat(_method.Parameters.Where(static parameter =>
                     WireType.IsObject(parameter.Type) && parameter.NullableAnnotation != NullableAnnotation.Annotated)
                 .Select(static parameter => $"                if (__{parameter.Name} == null) return true;\n"));
-            var arguments = string.Join(", ", _method.Parameters.Select((parameter, i) => _wires[i] == null ? "Sender!" : "__" + parameter.Name));
+            var arguments =
+                string.Join(", ", _method.Parameters.Select((parameter, i) => _wires[i] == null ? "Sender!" : "__" + parameter.Name));
             return $$"""
                             case {{Id}}:
                             {

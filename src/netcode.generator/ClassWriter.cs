@@ -13,7 +13,8 @@ static class ClassWriter
         var problems = new List<Problem>();
         if (!IsNetworked(type))
         {
-            var marked = type.GetMembers().First(static member => IsSynced(member) || member is IMethodSymbol method && CallMember.KindOf(method) != null);
+            var marked = type.GetMembers()
+                .First(static member => IsSynced(member) || member is IMethodSymbol method && CallMember.KindOf(method) != null);
             problems.Add(Problem.At(marked, Problems.NotNetworked, marked.Name, type.Name));
             return TypeShell.Around(type, "", "", problems);
         }
@@ -27,17 +28,20 @@ static class ClassWriter
         if (properties.Count == 0) return "";
         var before = Bases(type).Sum(static level => level.GetMembers().Count(IsSynced));
         if (before + properties.Count > MostSynced)
-            problems.Add(Problem.At(properties[Math.Max(0, MostSynced - before)], Problems.TooMany, properties[Math.Max(0, MostSynced - before)].Name));
+            problems.Add(Problem.At(properties[Math.Max(0, MostSynced - before)], Problems.TooMany,
+                properties[Math.Max(0, MostSynced - before)].Name));
 
         // The compiler adds up the bits of the classes below, also where it sees only their outside.
         var firstBit = $"{type.BaseType!.ToDisplayString(SymbolDisplayFormat.FullyQualifiedFormat)}.SyncedCount";
-        var synced = properties.Select((property, i) => SyncedMember.Of(property, $"1UL << ({firstBit} + {i})", problems)).OfType<SyncedMember>().ToList();
+        var synced = properties.Select((property, i) => SyncedMember.Of(property, $"1UL << ({firstBit} + {i})", problems))
+            .OfType<SyncedMember>().ToList();
         var text = new StringBuilder($"    protected new const int SyncedCount = {firstBit} + {properties.Count};\n\n");
         foreach (var member in synced) text.Append(member.Body).Append('\n');
 
         Override("WriteAll(~MessageWriter writer)", "base.WriteAll(writer);", member => member.WriteAll);
         Override("ReadAll(ref ~MessageReader reader)", "base.ReadAll(ref reader);", member => member.ReadAll);
-        Override("WriteChanges(~MessageWriter writer, ulong changed)", "base.WriteChanges(writer, changed);\n        writer.WriteULong(changed);",
+        Override("WriteChanges(~MessageWriter writer, ulong changed)",
+            "base.WriteChanges(writer, changed);\n        writer.WriteULong(changed);",
             member => $"if ((changed & {member.Bit}) != 0) {member.WriteChange}");
         Override("ReadChanges(ref ~MessageReader reader)", "base.ReadChanges(ref reader);\n        var changed = reader.ReadULong();",
             member => $"if ((changed & {member.Bit}) != 0) {member.ReadChange}");

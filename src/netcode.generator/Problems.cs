@@ -12,7 +12,8 @@ static class Problems
         "{0} has to leave its body open. Write it as: {1}");
 
     public static readonly DiagnosticDescriptor UnknownType = Make(3, "This type cannot travel",
-        "{0} is of the type {1}, which cannot travel. Use bool, a number, string, an enum, Vector3, Quaternion, Color, NetworkObject, or an array of byte, bool, float, Vector3 or string.");
+        "{0} is of the type {1}, which cannot travel. Use bool, a number, string, an enum, Vector3, Quaternion, Color, NetworkObject, "
+            + "or an array of byte, bool, float, Vector3 or string.");
 
     public static readonly DiagnosticDescriptor NoHook = Make(4, "The change hook is missing",
         "{0} names the hook {1}, which does not exist. Write: private void {1}({2} before, {2} now) {{ }}");

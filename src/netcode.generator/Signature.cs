@@ -10,7 +10,8 @@ static class Signature
 {
     /// <summary>"System.Void Door::CmdOpen(System.Int32)"</summary>
     public static string Of(IMethodSymbol method) =>
-        $"System.Void {FullName(method.ContainingType)}::{method.Name}({string.Join(",", method.Parameters.Select(parameter => FullName(parameter.Type)))})";
+        $"System.Void {FullName(method.ContainingType)}::{method.Name}"
+        + $"({string.Join(",", method.Parameters.Select(parameter => FullName(parameter.Type)))})";
 
     public static ushort IdOfCall(IMethodSymbol method) => (ushort)Hash(Of(method));
 

@@ -63,7 +63,8 @@ abstract class SyncedMember(IPropertySymbol property, string bit)
         for (var type = property.ContainingType; type != null; type = type.BaseType)
             if (type.GetMembers(hook).OfType<IMethodSymbol>().Any(method => method.Parameters.Length == 2
                 && method.Parameters.All(parameter => SymbolEqualityComparer.Default.Equals(parameter.Type, property.Type)))) return hook;
-        problems.Add(Problem.At(property, Problems.NoHook, property.Name, hook, property.Type.ToDisplayString(SymbolDisplayFormat.MinimallyQualifiedFormat)));
+        problems.Add(Problem.At(property, Problems.NoHook, property.Name, hook,
+            property.Type.ToDisplayString(SymbolDisplayFormat.MinimallyQualifiedFormat)));
         return null;
     }
 }

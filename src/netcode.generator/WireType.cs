@@ -27,9 +27,11 @@ sealed class WireType
     public static WireType? Of(ITypeSymbol type)
     {
         var mayBeMissing = type.NullableAnnotation == NullableAnnotation.Annotated;
-        if (type is INamedTypeSymbol { TypeKind: TypeKind.Enum, EnumUnderlyingType.SpecialType: not (SpecialType.System_Int64 or SpecialType.System_UInt64 or SpecialType.System_UInt32) })
+        if (type is INamedTypeSymbol { TypeKind: TypeKind.Enum, EnumUnderlyingType.SpecialType: var number }
+            && number is not (SpecialType.System_Int64 or SpecialType.System_UInt64 or SpecialType.System_UInt32))
             return new WireType("{0}.WriteInt((int){1})", $"({NameOf(type)})reader.ReadInt()");
-        if (IsObject(type)) return new WireType($"global::{Names.NetworkObject}.Write({{0}}, {{1}})", $"global::{Names.NetworkObject}.Read(ref reader)");
+        if (IsObject(type))
+            return new WireType($"global::{Names.NetworkObject}.Write({{0}}, {{1}})", $"global::{Names.NetworkObject}.Read(ref reader)");
         if (type is INamedTypeSymbol { Name: "ReadOnlySpan" } && Signature.FullName(type) == "System.Byte[]")
             return new WireType("{0}.WriteByteArray({1})", "reader.ReadByteSpan()");
         return Signature.FullName(type) switch

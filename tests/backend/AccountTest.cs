@@ -41,14 +41,18 @@ public sealed class AccountTest(SharedBackend shared) : IClassFixture<SharedBack
     }
 
     [Theory]
-    [InlineData("signup", "mobileNumber", "0912345", "password", "long enough", "mobileNumber: A mobile number has 11 digits and begins with 09.")]
-    [InlineData("signup", "mobileNumber", "09123456789", "password", "short", "mobileNumber: This number has an account already. password: A password has 8 to 64 characters.")]
+    [InlineData("signup", "mobileNumber", "0912345", "password", "long enough",
+        "mobileNumber: A mobile number has 11 digits and begins with 09.")]
+    [InlineData("signup", "mobileNumber", "09123456789", "password", "short",
+        "mobileNumber: This number has an account already. password: A password has 8 to 64 characters.")]
     [InlineData("emailSignup", "email", "MINA@kovra.example", "password", "long enough", "email: This e-mail address has an account already.")]
-    public void What_is_wrong_with_a_new_account_is_said_for_each_field(string endpoint, string field, string value, string second, string secondValue, string mistakes)
+    public void What_is_wrong_with_a_new_account_is_said_for_each_field(string endpoint, string field,
+        string value, string second, string secondValue, string mistakes)
     {
         var answer = shared.Stranger.Post(endpoint, (field, value), (second, secondValue), ("username", "new"));
         Assert.Equal(400, answer.Status);
-        Assert.Equal(mistakes, string.Join(' ', answer["data"]!["errors"]!.AsObject().Select(entry => $"{entry.Key}: {string.Join(' ', entry.Value!.AsArray())}")));
+        Assert.Equal(mistakes, string.Join(' ',
+            answer["data"]!["errors"]!.AsObject().Select(entry => $"{entry.Key}: {string.Join(' ', entry.Value!.AsArray())}")));
     }
 
     [Theory]
@@ -82,7 +86,8 @@ public sealed class AccountTest(SharedBackend shared) : IClassFixture<SharedBack
             string token;
             using (var first = new LocalBackend(folder.FullName))
             {
-                token = (string)new Caller(first.Address).Post("login", ("mobileNumber", "09120000005"), ("password", "kovra-demo"))["data"]!["token"]!;
+                token = (string)new Caller(first.Address)
+                    .Post("login", ("mobileNumber", "09120000005"), ("password", "kovra-demo"))["data"]!["token"]!;
                 var emma = new Caller(first.Address, token);
                 Assert.Null(emma.Get("getInfo")["data"]!["customer"]!["selectedAvatar"]);
                 Assert.Equal(404, emma.PostJson("setSelectedAvatar", new { avatarId = 7 }).Status);

@@ -20,7 +20,8 @@ public sealed class SharedBackend : IDisposable
     public Caller Guest()
     {
         var number = $"0930{Interlocked.Increment(ref _guests):0000000}";
-        var answer = Stranger.Post("signup", ("mobileNumber", number), ("password", "long enough"), ("username", number), ("firstName", "Guest"), ("lastName", ""));
+        var answer = Stranger.Post("signup", ("mobileNumber", number), ("password", "long enough"),
+            ("username", number), ("firstName", "Guest"), ("lastName", ""));
         return new Caller(Backend.Address, (string)answer["data"]!["token"]!);
     }
 
@@ -46,14 +47,16 @@ public sealed class Caller(string address, string? token = null)
     {
         var file = new ByteArrayContent(bytes);
         file.Headers.ContentType = new MediaTypeHeaderValue(mimeType);
-        return Send(HttpMethod.Post, "uploadUserFile", new MultipartFormDataContent { { new StringContent(name), "name" }, { file, "file", fileName } });
+        return Send(HttpMethod.Post, "uploadUserFile",
+            new MultipartFormDataContent { { new StringContent(name), "name" }, { file, "file", fileName } });
     }
 
     /// <summary>A path without a slash before it is one of the endpoints.</summary>
     private Reply Send(HttpMethod method, string path, HttpContent? content = null)
     {
         using var client = new HttpClient(new HttpClientHandler { AllowAutoRedirect = false });
-        var request = new HttpRequestMessage(method, path.StartsWith("http") ? path : path.StartsWith('/') ? address + path : $"{address}/api/v1/{path}") { Content = content };
+        var target = path.StartsWith("http") ? path : path.StartsWith('/') ? address + path : $"{address}/api/v1/{path}";
+        var request = new HttpRequestMessage(method, target) { Content = content };
         request.Headers.ExpectContinue = content != null;
         if (token != null) request.Headers.Add("Authorization", $"Token {token}");
         using var answer = client.Send(request);

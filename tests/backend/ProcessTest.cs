@@ -16,8 +16,10 @@ public sealed class ProcessTest
         {
             File.WriteAllBytes(file, certificate.Export(X509ContentType.Pkcs12));
             using var backend = new LocalBackend(null, "--certificate", file);
-            var trust = new X509ChainPolicy { TrustMode = X509ChainTrustMode.CustomRootTrust, CustomTrustStore = { authority.Certificate }, RevocationMode = X509RevocationMode.NoCheck };
-            using var client = new HttpClient(new SocketsHttpHandler { SslOptions = new SslClientAuthenticationOptions { CertificateChainPolicy = trust } });
+            var trust = new X509ChainPolicy { TrustMode = X509ChainTrustMode.CustomRootTrust, CustomTrustStore = { authority.Certificate },
+                RevocationMode = X509RevocationMode.NoCheck };
+            using var client = new HttpClient(
+                new SocketsHttpHandler { SslOptions = new SslClientAuthenticationOptions { CertificateChainPolicy = trust } });
             var answer = client.GetAsync($"{backend.Address}/api/v1/getLatestDownloads").Result;
             Assert.Equal("https", new Uri(backend.Address).Scheme);
             Assert.True(answer.IsSuccessStatusCode);
@@ -35,7 +37,8 @@ public sealed class ProcessTest
         try
         {
             string[] arguments = [name, value.Replace("taken", $"{new Uri(other.Address).Port}"), "--data", folder.FullName];
-            using var process = Process.Start(new ProcessStartInfo(Repository.Program("Kovra.Backend"), arguments) { RedirectStandardError = true })!;
+            using var process =
+                Process.Start(new ProcessStartInfo(Repository.Program("Kovra.Backend"), arguments) { RedirectStandardError = true })!;
             Assert.Contains(reason, process.StandardError.ReadToEnd());
             process.WaitForExit();
             Assert.Equal(1, process.ExitCode);

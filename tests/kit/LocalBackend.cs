@@ -61,7 +61,8 @@ public sealed class LocalBackend : IDisposable
 
     /// <summary>What was asked so far, below a path: method, path, headers, names of form fields, status and so on.</summary>
     public JsonNode[] Requests(string path = "") =>
-        [.. JsonNode.Parse(_control.GetStringAsync("requests").Result)!.AsArray().Where(request => ((string)request!["path"]!).StartsWith(path, StringComparison.Ordinal))!];
+        [.. JsonNode.Parse(_control.GetStringAsync("requests").Result)!.AsArray()
+            .Where(request => ((string)request!["path"]!).StartsWith(path, StringComparison.Ordinal))!];
 
     public void Dispose()
     {

@@ -17,7 +17,8 @@ public sealed class LocalContent : IDisposable
     /// <summary>Arguments such as "--certificate", "file.pfx"; docs/services.md lists them.</summary>
     public LocalContent(params string[] arguments)
     {
-        _process = Process.Start(new ProcessStartInfo(Repository.Program("Kovra.ContentService"), ["--port", "0", "--end-with-input", .. arguments])
+        _process = Process.Start(
+            new ProcessStartInfo(Repository.Program("Kovra.ContentService"), ["--port", "0", "--end-with-input", .. arguments])
         {
             RedirectStandardInput = true,
             RedirectStandardOutput = true,

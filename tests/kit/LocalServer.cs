@@ -31,7 +31,8 @@ public sealed class LocalServer : IDisposable
 
         /// <summary>After this the body can be written in pieces. Without a length it ends with the connection.</summary>
         public Task Begin(int status, params string[] headers) =>
-            Write(Encoding.UTF8.GetBytes($"HTTP/1.1 {status} Said so\r\nConnection: close\r\n{string.Concat(headers.Select(header => header + "\r\n"))}\r\n"));
+            Write(Encoding.UTF8.GetBytes($"HTTP/1.1 {status} Said so\r\nConnection: close\r\n"
+                + $"{string.Concat(headers.Select(header => header + "\r\n"))}\r\n"));
 
         public Task Write(string text) => Write(Encoding.UTF8.GetBytes(text));
 
@@ -85,7 +86,8 @@ public sealed class LocalServer : IDisposable
             lock (_requests) _requests.Add(request);
             await _answer(request, new Reply(stream)).ConfigureAwait(false);
         }
-        catch (Exception end) when (end is IOException or System.Security.Authentication.AuthenticationException) { } // The client went away; its test knows why.
+        // The client went away; its test knows why.
+        catch (Exception end) when (end is IOException or System.Security.Authentication.AuthenticationException) { }
     }
 
     private static async Task<Request> Read(Stream stream)
@@ -98,7 +100,8 @@ public sealed class LocalServer : IDisposable
             head.Append((char)letter[0]);
         }
         var lines = head.ToString().Split("\r\n", StringSplitOptions.RemoveEmptyEntries);
-        var headers = lines.Skip(1).Select(line => line.Split(": ", 2)).ToDictionary(parts => parts[0], parts => parts[1], StringComparer.OrdinalIgnoreCase);
+        var headers = lines.Skip(1).Select(line => line.Split(": ", 2))
+            .ToDictionary(parts => parts[0], parts => parts[1], StringComparer.OrdinalIgnoreCase);
         var body = new byte[headers.TryGetValue("Content-Length", out var length) ? int.Parse(length) : 0];
         await stream.ReadExactlyAsync(body).ConfigureAwait(false);
         return new Request(lines[0].Split(' ')[0], lines[0].Split(' ')[1], headers, body);

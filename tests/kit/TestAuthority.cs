@@ -25,7 +25,8 @@ public sealed class TestAuthority : IDisposable
         if (IPAddress.TryParse(host, out var number)) names.AddIpAddress(number);
         else names.AddDnsName(host);
         request.CertificateExtensions.Add(names.Build());
-        using var bare = request.Create(Certificate, DateTimeOffset.Now.AddDays(-8), DateTimeOffset.Now.AddDays(endsInDays), RandomNumberGenerator.GetBytes(8));
+        using var bare = request.Create(Certificate, DateTimeOffset.Now.AddDays(-8),
+            DateTimeOffset.Now.AddDays(endsInDays), RandomNumberGenerator.GetBytes(8));
         return bare.CopyWithPrivateKey(key);
     }
 

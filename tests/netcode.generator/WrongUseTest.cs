@@ -7,20 +7,26 @@ namespace Kovra.Tests.Netcode.Generator;
 public sealed class WrongUseTest
 {
     private static readonly MetadataReference[] References =
-        [.. ((string)AppContext.GetData("TRUSTED_PLATFORM_ASSEMBLIES")!).Split(Path.PathSeparator).Select(static path => MetadataReference.CreateFromFile(path))];
+        [.. ((string)AppContext.GetData("TRUSTED_PLATFORM_ASSEMBLIES")!).Split(Path.PathSeparator)
+            .Select(static path => MetadataReference.CreateFromFile(path))];
 
     [Theory]
     [InlineData("[Synced] public int seat { get; set; }", "public partial int seat { get; private set; }")]
-    [InlineData("[Synced] public partial System.DateTime since { get; set; }", "since is of the type global::System.DateTime, which cannot travel. Use bool,")]
+    [InlineData("[Synced] public partial System.DateTime since { get; set; }",
+        "since is of the type global::System.DateTime, which cannot travel. Use bool,")]
     [InlineData("[Synced(Hook = \"OnSeat\")] public partial int seat { get; set; }", "Write: private void OnSeat(int before, int now) { }")]
     [InlineData("[Command] public partial void CmdSit(int seat, string why);", "Write: private void RunCmdSit(int seat, string why) { }")]
-    [InlineData("[Command] public partial void CmdSit(int seat); void RunCmdSit(string seat) { }", "Write: private void RunCmdSit(int seat) { }")]
+    [InlineData("[Command] public partial void CmdSit(int seat); void RunCmdSit(string seat) { }",
+        "Write: private void RunCmdSit(int seat) { }")]
     [InlineData("[ClientCall] public void RpcRing() { }", "public partial void RpcRing();")]
-    [InlineData("[Command] public partial void CmdSit(System.IO.Stream seat); void RunCmdSit(System.IO.Stream seat) { }", "seat is of the type System.IO.Stream, which cannot travel.")]
-    [InlineData("[Command] public partial void CmdOnDZM(); void RunCmdOnDZM() { } [Command] public partial void CmdOnHBA(); void RunCmdOnHBA() { }",
+    [InlineData("[Command] public partial void CmdSit(System.IO.Stream seat); void RunCmdSit(System.IO.Stream seat) { }",
+        "seat is of the type System.IO.Stream, which cannot travel.")]
+    [InlineData("[Command] public partial void CmdOnDZM(); void RunCmdOnDZM() { } [Command] public partial void CmdOnHBA(); "
+        + "void RunCmdOnHBA() { }",
         "CmdOnDZM and CmdOnHBA have the same number on the wire. Give one of them another name.")]
     public void A_wrong_member_is_an_error_that_says_what_to_do(string member, string advice) =>
-        Assert.Contains(advice, Assert.Single(Compile($"partial class Chair : NetworkComponent {{ {member} }}"), static error => error.StartsWith("KOVRA", StringComparison.Ordinal)));
+        Assert.Contains(advice, Assert.Single(Compile($"partial class Chair : NetworkComponent {{ {member} }}"),
+            static error => error.StartsWith("KOVRA", StringComparison.Ordinal)));
 
     [Fact]
     public void A_class_has_to_be_networked_and_to_keep_to_64_values()
@@ -32,7 +38,8 @@ public sealed class WrongUseTest
         Assert.Empty(Compile(Values("Chair : NetworkComponent", 40) + Values("Armchair : Chair", 24)));
 
         static string Values(string type, int count) => $"partial class {type} {{ "
-            + string.Concat(Enumerable.Range(0, count).Select(i => $"[Synced] public {(type.StartsWith('A') ? "new " : "")}partial int value{i} {{ get; set; }} ")) + "}";
+            + string.Concat(Enumerable.Range(0, count).Select(i =>
+                $"[Synced] public {(type.StartsWith('A') ? "new " : "")}partial int value{i} {{ get; set; }} ")) + "}";
     }
 
     [Fact]

@@ -24,8 +24,8 @@ public sealed class TestRoom : ISceneSource, IDisposable
 
     /// <param name="scene">What stands in the room's scene, on every peer.</param>
     /// <param name="network">Carries real packets; without it, messages go straight from one to the other.</param>
-    public TestRoom(int clients = 0, Action? scene = null, Action<SceneObject>? prepareManager = null, bool asHost = false, TestNetwork? network = null,
-        Action<byte[], Channel>? onSend = null)
+    public TestRoom(int clients = 0, Action? scene = null, Action<SceneObject>? prepareManager = null, bool asHost = false,
+        TestNetwork? network = null, Action<byte[], Channel>? onSend = null)
     {
         _network = network;
         _onSend = onSend;

@@ -78,7 +78,8 @@ public partial class Lamp : NetworkComponent
 
     // The user is declared later, and here all the same.
     private void OnLitChanged(bool before, bool now) => Told.Add($"lit {now} by {user?.Name ?? "nobody"}");
-    private void OnUserChanged(NetworkObject? before, NetworkObject? now) => Told.Add($"user {before?.Name ?? "nobody"}>{now?.Name ?? "nobody"}");
+    private void OnUserChanged(NetworkObject? before, NetworkObject? now) =>
+        Told.Add($"user {before?.Name ?? "nobody"}>{now?.Name ?? "nobody"}");
 
     protected override void OnStartAuthority() => Told.Add("mine");
     protected override void OnStopAuthority() => Told.Add("not mine");

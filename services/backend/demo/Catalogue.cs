@@ -4,7 +4,8 @@ namespace Kovra.Backend;
 public sealed record Server(int Id, string Name, string Ip);
 
 /// <summary>A room that spaces and meetings can be held in. Its room server listens on <paramref name="Port"/>.</summary>
-public sealed record Template(int Id, string Name, string Description, string Category, int MaxPerson, string Picture, string Scene, ushort Port, bool IsLocked = false);
+public sealed record Template(int Id, string Name, string Description, string Category, int MaxPerson,
+    string Picture, string Scene, ushort Port, bool IsLocked = false);
 
 public sealed record Avatar(int Id, string Name, string Gender)
 {
@@ -25,9 +26,12 @@ public static class Catalogue
 
     public static readonly Template[] Templates =
     [
-        new(1, "Atrium", "A bright meeting room with a round table and ten seats.", "Meetings", 20, "/media/pictures/atrium.png", "rooms/atrium", 7777),
-        new(2, "Garden", "Paths, trees, water and a small stage under the open sky.", "", 40, "/media/pictures/garden.jpg", "rooms/garden", 7778),
-        new(3, "Auditorium", "A big hall for talks. Not open yet.", "Talks", 200, "/media/pictures/auditorium.webp", "rooms/auditorium", 7779, IsLocked: true),
+        new(1, "Atrium", "A bright meeting room with a round table and ten seats.", "Meetings", 20,
+            "/media/pictures/atrium.png", "rooms/atrium", 7777),
+        new(2, "Garden", "Paths, trees, water and a small stage under the open sky.", "", 40,
+            "/media/pictures/garden.jpg", "rooms/garden", 7778),
+        new(3, "Auditorium", "A big hall for talks. Not open yet.", "Talks", 200, "/media/pictures/auditorium.webp",
+            "rooms/auditorium", 7779, IsLocked: true),
     ];
 
     public static readonly Avatar[] Avatars =

@@ -14,62 +14,99 @@ public static class Demo
     [
         new()
         {
-            Id = Mina, FirstName = "Mina", LastName = "Rahimi", Username = "mina", MobileNumber = "09123456789", Email = "mina@kovra.example",
+            Id = Mina, FirstName = "Mina", LastName = "Rahimi", Username = "mina",
+            MobileNumber = "09123456789", Email = "mina@kovra.example",
             JobTitle = "Product lead", Team = "Studio", Roles = ["VIP Admin"], IsSmsVerified = true, IsEmailVerified = true, Avatar = 1,
         },
         new()
         {
-            Id = Jonas, FirstName = "Jonas", LastName = "Weber", Username = "jonas", MobileNumber = "09120000002", Email = "jonas@kovra.example",
+            Id = Jonas, FirstName = "Jonas", LastName = "Weber", Username = "jonas",
+            MobileNumber = "09120000002", Email = "jonas@kovra.example",
             JobTitle = "Architect", Team = "Studio", Roles = ["Member"], IsSmsVerified = true, Avatar = 2,
         },
         new()
         {
-            Id = Sara, FirstName = "سارا", LastName = "کریمی", Username = "sara", MobileNumber = "09120000003", Email = "sara@kovra.example",
+            Id = Sara, FirstName = "سارا", LastName = "کریمی", Username = "sara",
+            MobileNumber = "09120000003", Email = "sara@kovra.example",
             JobTitle = "طراح", Team = "Studio", Roles = ["Member", "Enterprise Creator"], IsSmsVerified = true, Avatar = 3,
         },
         new()
         {
-            Id = Arash, FirstName = "آرش", LastName = "مرادی", Username = "arash", MobileNumber = "09120000004", Email = "arash@kovra.example",
+            Id = Arash, FirstName = "آرش", LastName = "مرادی", Username = "arash",
+            MobileNumber = "09120000004", Email = "arash@kovra.example",
             JobTitle = "مهندس", Roles = ["Member"], IsSmsVerified = false, Avatar = 4,
         },
         new()
         {
-            Id = Emma, FirstName = "Emma", LastName = "Clark", Username = "emma", MobileNumber = "09120000005", Email = "emma@kovra.example",
+            Id = Emma, FirstName = "Emma", LastName = "Clark", Username = "emma",
+            MobileNumber = "09120000005", Email = "emma@kovra.example",
             JobTitle = "Teacher", Team = "School", Roles = ["Member"], IsSmsVerified = true,
         },
         new()
         {
-            Id = David, FirstName = "David", LastName = "Okafor", Username = "david", MobileNumber = "09120000006", Email = "david@kovra.example",
+            Id = David, FirstName = "David", LastName = "Okafor", Username = "david",
+            MobileNumber = "09120000006", Email = "david@kovra.example",
             JobTitle = "Guest speaker", Team = "School", IsSmsVerified = true, Avatar = 6,
         },
     ];
 
     private static readonly Space[] Spaces =
     [
-        new() { Id = 1, Owner = Mina, Name = "Mina's atrium", Description = "Where the team meets.", Capacity = 12, Template = Atrium },
-        new() { Id = 2, Owner = Mina, Name = "Quiet garden", Description = "For walks and long talks.", Capacity = 20, Template = Garden },
-        new() { Id = 3, Owner = Jonas, Name = "Design review", Description = "Models on the table, sketches on the wall.", Capacity = 10, Template = Atrium },
-        new() { Id = 4, Owner = Jonas, Name = "Archive", Description = "Closed for tidying.", Capacity = 10, Template = Atrium, IsLocked = true },
-        new() { Id = 5, Owner = Sara, Name = "باغ سارا", Description = "برای گفتگو در هوای آزاد", Capacity = 20, Template = Garden },
-        new() { Id = 6, Owner = David, Name = "Kovra plaza", Description = "Open to everybody.", Capacity = 40, Template = Garden, IsPublic = true },
-        new() { Id = 7, Owner = Emma, Name = "Future classroom", Description = "Has no room yet.", Capacity = 30, Template = Unfurnished },
+        new()
+        {
+            Id = 1, Owner = Mina, Name = "Mina's atrium", Description = "Where the team meets.",
+            Capacity = 12, Template = Atrium,
+        },
+        new()
+        {
+            Id = 2, Owner = Mina, Name = "Quiet garden", Description = "For walks and long talks.",
+            Capacity = 20, Template = Garden,
+        },
+        new()
+        {
+            Id = 3, Owner = Jonas, Name = "Design review", Description = "Models on the table, sketches on the wall.",
+            Capacity = 10, Template = Atrium,
+        },
+        new()
+        {
+            Id = 4, Owner = Jonas, Name = "Archive", Description = "Closed for tidying.",
+            Capacity = 10, Template = Atrium, IsLocked = true,
+        },
+        new()
+        {
+            Id = 5, Owner = Sara, Name = "باغ سارا", Description = "برای گفتگو در هوای آزاد",
+            Capacity = 20, Template = Garden,
+        },
+        new()
+        {
+            Id = 6, Owner = David, Name = "Kovra plaza", Description = "Open to everybody.",
+            Capacity = 40, Template = Garden, IsPublic = true,
+        },
+        new()
+        {
+            Id = 7, Owner = Emma, Name = "Future classroom", Description = "Has no room yet.",
+            Capacity = 30, Template = Unfurnished,
+        },
     ];
 
     private static Meeting[] Meetings(DateTime today) =>
     [
         new()
         {
-            Creator = Mina, Name = "Weekly planning", Description = "What comes next?", StartsAt = today.AddDays(1).AddHours(9), Code = "123456",
+            Creator = Mina, Name = "Weekly planning", Description = "What comes next?",
+            StartsAt = today.AddDays(1).AddHours(9), Code = "123456",
             Template = Atrium, Server = ThisComputer, Invited = [Jonas, Sara],
         },
         new()
         {
-            Creator = Sara, Name = "شب شعر", Description = "شعر بخوانیم و گوش کنیم", StartsAt = today.AddDays(2).AddHours(17), Code = "246810",
+            Creator = Sara, Name = "شب شعر", Description = "شعر بخوانیم و گوش کنیم",
+            StartsAt = today.AddDays(2).AddHours(17), Code = "246810",
             Space = 5, Server = ThisComputer, Invited = [Mina, Arash],
         },
         new()
         {
-            Creator = Jonas, Name = "Board meeting", Description = "Behind closed doors.", StartsAt = today.AddDays(3).AddHours(13), Code = "987654",
+            Creator = Jonas, Name = "Board meeting", Description = "Behind closed doors.",
+            StartsAt = today.AddDays(3).AddHours(13), Code = "987654",
             Template = Atrium, Server = ThisComputer, Invited = [Mina], IsLocked = true,
         },
     ];

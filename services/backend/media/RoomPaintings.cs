@@ -33,7 +33,8 @@ public static class RoomPaintings
                 var size = 12 + row * 3;
                 var x = 320 + seat * (size * 2 + 6);
                 var y = 262 + row * 30 - seat * seat * 0.35f;
-                canvas.DrawRoundRect(x - size, y, size * 2, size * 2.4f, 7, 7, Plain((string[])["#3A4270", "#4A5490", "#5A66A8", "#6B78C2"], row));
+                canvas.DrawRoundRect(x - size, y, size * 2, size * 2.4f, 7, 7,
+                    Plain((string[])["#3A4270", "#4A5490", "#5A66A8", "#6B78C2"], row));
             }
     }
 
@@ -57,5 +58,6 @@ public static class RoomPaintings
 
     private static SKPaint Plain(string colour) => new() { Color = SKColor.Parse(colour), IsAntialias = true };
 
-    private static SKPaint Line(string colour, float width) => new() { Color = SKColor.Parse(colour), IsAntialias = true, IsStroke = true, StrokeWidth = width };
+    private static SKPaint Line(string colour, float width) =>
+        new() { Color = SKColor.Parse(colour), IsAntialias = true, IsStroke = true, StrokeWidth = width };
 }

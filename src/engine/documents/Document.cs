@@ -22,7 +22,9 @@ public abstract class Document : Asset
     public bool Contains<T>() where T : Component =>
         Reading.Root.All.SelectMany(plan => plan.Components).Any(component => component.Kind.IsAssignableTo(typeof(T)));
 
-    /// <summary>Loads all that its objects need, at once and later on, so that making them takes no longer than it must. On any thread.</summary>
+    /// <summary>
+    /// Loads all that its objects need, at once and later on, so that making them takes no longer than it must. On any thread.
+    /// </summary>
     public void Prepare()
     {
         if (_isPrepared) return;

@@ -33,7 +33,8 @@ internal sealed class DocumentContext(AssetFile file, DocumentContext? outer = n
         foreach (var entry in map.Entries.Where(entry => !IsStrayNumber(entry)))
             if (!entries.Exists(earlier => earlier.Key.Text == entry.Key.Text)) entries.Add(entry);
             else Report(entry.Key, plan, $"\"{entry.Key.Text}\" stands here twice.");
-        if (map.Entries.FirstOrDefault(IsStrayNumber).Key is { } number) Report(number, plan, "Within { } several numbers need brackets: [0, 1.5, 2].");
+        if (map.Entries.FirstOrDefault(IsStrayNumber).Key is { } number)
+            Report(number, plan, "Within { } several numbers need brackets: [0, 1.5, 2].");
         return entries;
     }
 
@@ -45,7 +46,8 @@ internal sealed class DocumentContext(AssetFile file, DocumentContext? outer = n
     public void AddTemplates(Node node, ObjectPlan plan)
     {
         foreach (var (name, description) in Entries(node, plan, "\"templates\"") ?? [])
-            _templates[name.Text] = new Template($"{file.Name}/{name.Text}", () => DocumentReader.ReadTemplate(new DocumentContext(file, this), description, name.Text));
+            _templates[name.Text] = new Template($"{file.Name}/{name.Text}",
+                () => DocumentReader.ReadTemplate(new DocumentContext(file, this), description, name.Text));
     }
 
     public Template? FindTemplate(string name, out string? problem)

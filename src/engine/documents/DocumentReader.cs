@@ -10,7 +10,8 @@ internal sealed class DocumentReader
 {
     private const int MostFromTemplates = 100_000; // Ten small templates that each hold the next ten times would fill any memory.
 
-    private static readonly string[] ObjectWords = ["name", "template", "active", "position", "rotation", "scale", "layer", "tag", "parts", "children"];
+    private static readonly string[] ObjectWords =
+        ["name", "template", "active", "position", "rotation", "scale", "layer", "tag", "parts", "children"];
 
     private readonly DocumentContext _context;
     private readonly ValueReader _values;
@@ -81,7 +82,8 @@ internal sealed class DocumentReader
         }
         var template = _context.FindTemplate(wanted, out var problem);
         if (template is { HoldsItself: true }) problem = $"The template \"{wanted}\" contains itself, or too many hold one another.";
-        if (problem == null && (_fromTemplates += template!.Reading.Count) > MostFromTemplates) problem = $"Templates bring more than {MostFromTemplates:N0} objects and components into this document.";
+        if (problem == null && (_fromTemplates += template!.Reading.Count) > MostFromTemplates)
+            problem = $"Templates bring more than {MostFromTemplates:N0} objects and components into this document.";
         if (problem == null)
         {
             _context.HeldByParts.UnionWith(template!.Reading.Templates);
@@ -121,7 +123,8 @@ internal sealed class DocumentReader
         if (_context.Entries(node, plan, "\"parts\"") is not { } parts) return;
         foreach (var (path, changes) in parts)
             if (plan.FindChild(path.Text) is not { } part)
-                _context.Report(path, plan, $"The template has no part \"{path.Text}\".{NearestName.Hint(path.Text, plan.All.Skip(1).Select(child => child.PathBelow(plan)))}");
+                _context.Report(path, plan, $"The template has no part \"{path.Text}\"."
+                    + NearestName.Hint(path.Text, plan.All.Skip(1).Select(child => child.PathBelow(plan))));
             else if (_context.Entries(changes, part, "A part") is { } entries)
             {
                 if (entries.FirstOrDefault(entry => entry.Key.Text == "name").Value is TextNode { Text: var name }) part.Name = name;
@@ -133,7 +136,8 @@ internal sealed class DocumentReader
     {
         var kind = ComponentKinds.Find(name.Text);
         if (kind == null || kind.IsAbstract)
-            _context.Report(name, plan, $"There is no component \"{name.Text}\".{NearestName.Hint(name.Text, ComponentKinds.Names.Concat(ObjectWords))}");
+            _context.Report(name, plan,
+                $"There is no component \"{name.Text}\".{NearestName.Hint(name.Text, ComponentKinds.Names.Concat(ObjectWords))}");
         else if (kind == typeof(Transform))
             _context.Report(name, plan, "Every object has a transform. Write \"position\", \"rotation\" and \"scale\".");
         else if (node is not ListNode several) ReadComponent(node, plan, kind, 0);

@@ -91,7 +91,8 @@ public static class LiveCopy
         {
             if (original is ISceneEvent source)
                 foreach (var call in source.SceneCalls)
-                    ((ISceneEvent)copy).AddSceneCall(call with { Target = (Component)CopyOf(call.Target)!, Arguments = (object?[]?)CopyOf(call.Arguments) });
+                    ((ISceneEvent)copy).AddSceneCall(
+                        call with { Target = (Component)CopyOf(call.Target)!, Arguments = (object?[]?)CopyOf(call.Arguments) });
             else if (original is IList list)
             {
                 ((IList)copy).Clear();

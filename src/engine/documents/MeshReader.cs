@@ -5,7 +5,8 @@ namespace Kovra.Engine;
 /// <summary>Reads plain bodies such as "{ box: [2, 1, 0.5] }" or "{ cylinder: [0.1, 0.7] }", as <see cref="SimpleMesh"/> makes them.</summary>
 internal sealed class MeshReader(DocumentContext context)
 {
-    private static readonly MethodInfo[] Bodies = [.. typeof(SimpleMesh).GetMethods(BindingFlags.Static | BindingFlags.Public).Where(method => method.ReturnType == typeof(Mesh))];
+    private static readonly MethodInfo[] Bodies =
+        [.. typeof(SimpleMesh).GetMethods(BindingFlags.Static | BindingFlags.Public).Where(method => method.ReturnType == typeof(Mesh))];
 
     public Mesh? Read(MapNode node, ObjectPlan plan)
     {
@@ -20,7 +21,8 @@ internal sealed class MeshReader(DocumentContext context)
             foreach (var method in Bodies.Where(method => method.Name.Equals(body.Text, StringComparison.OrdinalIgnoreCase)))
                 if (ArgumentsFor(method, numbers) is { } arguments) return (Mesh)method.Invoke(null, arguments)!;
         }
-        context.Report(node, plan, $"Write the name of a mesh, or a body with its sizes in metres: {string.Join(", ", Bodies.Select(Describe).Distinct())}.");
+        context.Report(node, plan, "Write the name of a mesh, or a body with its sizes in metres: "
+            + $"{string.Join(", ", Bodies.Select(Describe).Distinct())}.");
         return null;
     }
 
@@ -36,5 +38,6 @@ internal sealed class MeshReader(DocumentContext context)
         return Array.Exists(arguments, argument => argument == null) ? null : arguments;
     }
 
-    private static string Describe(MethodInfo method) => $"{{ {method.Name.ToLowerInvariant()}: {string.Join(", ", method.GetParameters().Select(parameter => parameter.Name))} }}";
+    private static string Describe(MethodInfo method) =>
+        $"{{ {method.Name.ToLowerInvariant()}: {string.Join(", ", method.GetParameters().Select(parameter => parameter.Name))} }}";
 }

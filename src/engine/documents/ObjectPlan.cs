@@ -85,7 +85,10 @@ public sealed class ObjectPlan
 
     private ObjectPlan CopyTree(ObjectPlan? parent, Dictionary<object, object> copies)
     {
-        var copy = new ObjectPlan(Name, parent) { Tag = Tag, Layer = Layer, Active = Active, Position = Position, Rotation = Rotation, Scale = Scale };
+        var copy = new ObjectPlan(Name, parent)
+        {
+            Tag = Tag, Layer = Layer, Active = Active, Position = Position, Rotation = Rotation, Scale = Scale,
+        };
         copies[this] = copy;
         foreach (var component in _components)
         {

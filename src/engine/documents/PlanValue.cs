@@ -59,7 +59,9 @@ internal sealed class ReferenceValue : PlanValue
     };
 
     public override PlanValue Following(Dictionary<object, object> copies) =>
-        Target != null && copies.TryGetValue(Target, out var copy) ? new ReferenceValue { Target = copy, WantsTransform = WantsTransform } : this;
+        Target != null && copies.TryGetValue(Target, out var copy)
+            ? new ReferenceValue { Target = copy, WantsTransform = WantsTransform }
+            : this;
 }
 
 /// <summary>An array or list, made anew for each component.</summary>
@@ -85,7 +87,8 @@ internal sealed class ListValue(Type type, PlanValue[] items) : PlanValue
         return list;
     }
 
-    public override PlanValue Following(Dictionary<object, object> copies) => new ListValue(type, [.. items.Select(item => item.Following(copies))]);
+    public override PlanValue Following(Dictionary<object, object> copies) =>
+        new ListValue(type, [.. items.Select(item => item.Following(copies))]);
 
     private Array MakeArray(object?[] made)
     {
@@ -112,7 +115,8 @@ internal sealed class SettingsValue(Type type, (Member Member, PlanValue Value)[
 }
 
 /// <summary>What an event is to call.</summary>
-internal sealed class CallsValue(Type type, IReadOnlyList<(ReferenceValue Target, Operation Operation, PlanValue[]? Arguments)> calls) : PlanValue
+internal sealed class CallsValue(Type type,
+    IReadOnlyList<(ReferenceValue Target, Operation Operation, PlanValue[]? Arguments)> calls) : PlanValue
 {
     public override object? Make(object?[] made, object? present)
     {
@@ -124,5 +128,6 @@ internal sealed class CallsValue(Type type, IReadOnlyList<(ReferenceValue Target
     }
 
     public override PlanValue Following(Dictionary<object, object> copies) => new CallsValue(type, [.. calls.Select(call =>
-        ((ReferenceValue)call.Target.Following(copies), call.Operation, call.Arguments?.Select(argument => argument.Following(copies)).ToArray()))]);
+        ((ReferenceValue)call.Target.Following(copies), call.Operation,
+            call.Arguments?.Select(argument => argument.Following(copies)).ToArray()))]);
 }

@@ -30,7 +30,9 @@ internal sealed partial class ReferenceReader(DocumentContext context)
         {
             if (Find(path, from) is not { } target) return;
             if (type == typeof(SceneObject) || type == typeof(Transform)) reference.Target = target;
-            else if (target.Components.FirstOrDefault(component => component.Kind.IsAssignableTo(type) && (kindName == null || IsCalled(component.Kind, kindName.Text))) is { } component) reference.Target = component;
+            else if (target.Components.FirstOrDefault(component => component.Kind.IsAssignableTo(type)
+                && (kindName == null || IsCalled(component.Kind, kindName.Text))) is { } component)
+                reference.Target = component;
             else context.Report(node, from, $"{target.Path} has no {kindName?.Text ?? type.Name}.");
         });
         return reference;
@@ -58,7 +60,8 @@ internal sealed partial class ReferenceReader(DocumentContext context)
         }
     }
 
-    private (ReferenceValue, Operation, PlanValue[]?)? ReadCall(Node node, Type eventType, ObjectPlan target, ObjectPlan from, ValueReader values)
+    private (ReferenceValue, Operation, PlanValue[]?)? ReadCall(Node node, Type eventType,
+        ObjectPlan target, ObjectPlan from, ValueReader values)
     {
         if (node is not TextNode { Text: var text } || CallPattern.Match(text) is not { Success: true } parts)
         {
@@ -66,7 +69,9 @@ internal sealed partial class ReferenceReader(DocumentContext context)
             return null;
         }
         var (kind, method) = (parts.Groups["kind"].Value, parts.Groups["method"].Value);
-        var arguments = parts.Groups["call"].Success ? (Yaml.Read($"[{parts.Groups["arguments"].Value}]", "", []) as ListNode)?.Items ?? [] : null;
+        var arguments = parts.Groups["call"].Success
+            ? (Yaml.Read($"[{parts.Groups["arguments"].Value}]", "", []) as ListNode)?.Items ?? []
+            : null;
         var eventValues = ValuesOf(eventType);
 
         var components = target.Components.Where(component => kind.Length == 0 || IsCalled(component.Kind, kind)).ToArray();
@@ -74,10 +79,12 @@ internal sealed partial class ReferenceReader(DocumentContext context)
             foreach (var operation in Members.Of(component.Kind).FindOperations(method))
                 if (arguments == null ? Fits(operation, eventValues) : operation.Takes(arguments.Count))
                     return (new ReferenceValue { Target = component }, operation,
-                        arguments?.Select((argument, i) => values.ReadArgument(argument with { Line = node.Line }, operation.Parameters[i].ParameterType, from)).ToArray());
+                        arguments?.Select((argument, i) => values.ReadArgument(argument with { Line = node.Line },
+                            operation.Parameters[i].ParameterType, from)).ToArray());
+        var known = components.SelectMany(component => Members.Of(component.Kind).Operations).Select(operation => operation.Name);
         context.Report(node, from, components.Length == 0
             ? $"{target.Path} has no {(kind.Length == 0 ? "components" : kind)}."
-            : $"{target.Path} has no method \"{method}\" that takes these values.{NearestName.Hint(method, components.SelectMany(component => Members.Of(component.Kind).Operations).Select(operation => operation.Name))}");
+            : $"{target.Path} has no method \"{method}\" that takes these values.{NearestName.Hint(method, known)}");
         return null;
     }
 
@@ -92,7 +99,8 @@ internal sealed partial class ReferenceReader(DocumentContext context)
     private static bool Fits(Operation operation, Type[] eventValues)
     {
         var count = Math.Min(eventValues.Length, operation.Parameters.Count);
-        return operation.Takes(count) && Enumerable.Range(0, count).All(i => eventValues[i].IsAssignableTo(operation.Parameters[i].ParameterType));
+        return operation.Takes(count)
+            && Enumerable.Range(0, count).All(i => eventValues[i].IsAssignableTo(operation.Parameters[i].ParameterType));
     }
 
     private static bool IsCalled(Type kind, string name) => kind.Name == name || kind.IsAssignableTo(ComponentKinds.Find(name) ?? typeof(void));
@@ -103,8 +111,10 @@ internal sealed partial class ReferenceReader(DocumentContext context)
         var top = from;
         while (top.Parent != null) top = top.Parent;
         var lastName = path.Text[(path.Text.LastIndexOf('/') + 1)..];
-        var sameName = top.All.FirstOrDefault(plan => plan.Name == lastName);
-        context.Report(path, from, $"There is no object \"{path.Text}\".{(sameName != null ? $" Did you mean \"{sameName.Path}\"?" : NearestName.Hint(path.Text, top.All.Skip(1).SelectMany(plan => new[] { plan.Name, plan.Path })))}");
+        var hint = top.All.FirstOrDefault(plan => plan.Name == lastName) is { } sameName
+            ? $" Did you mean \"{sameName.Path}\"?"
+            : NearestName.Hint(path.Text, top.All.Skip(1).SelectMany(plan => new[] { plan.Name, plan.Path }));
+        context.Report(path, from, $"There is no object \"{path.Text}\".{hint}");
         return null;
     }
 

@@ -41,7 +41,9 @@ internal sealed class ValueReader(DocumentContext context)
             context.FindAsset(type, text.Text, node, plan, asset => value.Asset = asset);
             return value;
         }
-        context.Report(node, plan, AssetLoaders.For(type).Length > 0 ? $"\"{name}\" is given by the name of a {type.Name}." : $"\"{name}\" cannot be set in a document.");
+        context.Report(node, plan, AssetLoaders.For(type).Length > 0
+            ? $"\"{name}\" is given by the name of a {type.Name}."
+            : $"\"{name}\" cannot be set in a document.");
         return null;
     }
 
@@ -53,9 +55,12 @@ internal sealed class ValueReader(DocumentContext context)
             ListNode list when list.Items.All(item => item is TextNode) => string.Join(", ", list.Items.Select(item => ((TextNode)item).Text)),
             _ => null,
         };
-        if (text != null && (type == typeof(string) || node is not TextNode { IsEmpty: true }) && TextValue.TryRead(text, type, out var value)) return new FixedValue(value);
+        if (text != null && (type == typeof(string) || node is not TextNode { IsEmpty: true })
+            && TextValue.TryRead(text, type, out var value))
+            return new FixedValue(value);
         var wrong = node is TextNode { IsEmpty: true } ? "It has no value" : text == null ? "This does not fit" : $"\"{text}\" does not fit";
-        context.Report(node, plan, $"{(name.Length == 0 ? "" : $"\"{name}\": ")}{wrong}. Write {TextValue.Describe(type)}.{(type.IsEnum ? NearestName.Hint(text ?? "", Enum.GetNames(type)) : "")}");
+        context.Report(node, plan, $"{(name.Length == 0 ? "" : $"\"{name}\": ")}{wrong}. "
+            + $"Write {TextValue.Describe(type)}.{(type.IsEnum ? NearestName.Hint(text ?? "", Enum.GetNames(type)) : "")}");
         return null;
     }
 

@@ -43,7 +43,8 @@ internal static class Yaml
             var entries = new List<(TextNode, Node)>();
             while (!parser.TryConsume<MappingEnd>(out _))
             {
-                if (!parser.TryConsume<Scalar>(out var key)) throw new YamlException(parser.Current!.Start, parser.Current.End, "A name is expected here.");
+                if (!parser.TryConsume<Scalar>(out var key))
+                    throw new YamlException(parser.Current!.Start, parser.Current.End, "A name is expected here.");
                 entries.Add((new TextNode((int)key.Start.Line, key.Value, key.Style != ScalarStyle.Plain), ReadNode(parser, depth + 1)));
             }
             return new MapNode(line, entries);

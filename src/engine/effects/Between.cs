@@ -9,5 +9,6 @@ public readonly record struct Between(float Least, float Most)
 
     public static implicit operator Between(float always) => new(always, always);
 
-    public override string ToString() => Least == Most ? Least.ToString(CultureInfo.InvariantCulture) : string.Create(CultureInfo.InvariantCulture, $"{Least}, {Most}");
+    public override string ToString() =>
+        Least == Most ? Least.ToString(CultureInfo.InvariantCulture) : string.Create(CultureInfo.InvariantCulture, $"{Least}, {Most}");
 }

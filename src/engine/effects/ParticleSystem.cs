@@ -125,7 +125,8 @@ public sealed class ParticleSystem : Renderer
         foreach (ref readonly var particle in _swarm.All)
         {
             var age = particle.Age / particle.Lifetime;
-            _sprites.Add(Vector3.Transform(particle.Place, toWorld), particle.Size * (SizeOverLife?.Evaluate(age) ?? 1), Color * (ColorOverLife?.Evaluate(age) ?? Color.White));
+            _sprites.Add(Vector3.Transform(particle.Place, toWorld), particle.Size * (SizeOverLife?.Evaluate(age) ?? 1),
+                Color * (ColorOverLife?.Evaluate(age) ?? Color.White));
         }
         _sprites.Finish();
     }
@@ -147,7 +148,8 @@ public sealed class ParticleSystem : Renderer
     private Particle MakeParticle()
     {
         var (place, direction) = Begin();
-        var drift = new Vector3(new Between(LeastDrift.X, MostDrift.X).Pick(), new Between(LeastDrift.Y, MostDrift.Y).Pick(), new Between(LeastDrift.Z, MostDrift.Z).Pick());
+        var drift = new Vector3(new Between(LeastDrift.X, MostDrift.X).Pick(), new Between(LeastDrift.Y, MostDrift.Y).Pick(),
+            new Between(LeastDrift.Z, MostDrift.Z).Pick());
         var velocity = direction * Speed.Pick() + drift;
         return new Particle
         {

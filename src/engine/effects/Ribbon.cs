@@ -112,7 +112,8 @@ internal sealed class Ribbon
         var left = _count * 2;
         var share = way / _length;
         (Mesh.Positions[left], Mesh.Positions[left + 1]) = (middle - half, middle + half);
-        Mesh.Normals[left] = Mesh.Normals[left + 1] = -(_seenBy!.Orthographic ? _seenBy.Transform.Forward : (middle - _seenBy.Transform.Position).Normalized());
+        var sight = _seenBy!.Orthographic ? _seenBy.Transform.Forward : (middle - _seenBy.Transform.Position).Normalized();
+        Mesh.Normals[left] = Mesh.Normals[left + 1] = -sight;
         (Mesh.TextureCoordinates[left], Mesh.TextureCoordinates[left + 1]) = (new Vector2(share, 1), new Vector2(share, 0));
         Mesh.Colors[left] = Mesh.Colors[left + 1] = _colors.Evaluate(share);
         _count++;

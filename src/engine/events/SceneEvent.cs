@@ -127,5 +127,6 @@ public class SceneEvent<T1, T2, T3, T4> : SceneEventBase<Action<T1, T2, T3, T4>>
         }
     }
 
-    protected override Action<T1, T2, T3, T4> Adapt(Action<object?[]> listener) => (first, second, third, fourth) => listener([first, second, third, fourth]);
+    protected override Action<T1, T2, T3, T4> Adapt(Action<object?[]> listener) =>
+        (first, second, third, fourth) => listener([first, second, third, fourth]);
 }

@@ -19,7 +19,8 @@ public static class Http
     // A certificate is tested when a connection opens, so requests with different handlers must not share connections.
     private static readonly ConditionalWeakTable<ICertificateHandler, HttpClient> ByHandler = [];
 
-    public static HttpTransfer Get(string address, CancellationToken cancellation = default) => Send(new HttpRequest("GET", address), cancellation);
+    public static HttpTransfer Get(string address, CancellationToken cancellation = default) =>
+        Send(new HttpRequest("GET", address), cancellation);
 
     /// <summary>Begins at once. Await the transfer, or ask it in every frame.</summary>
     public static HttpTransfer Send(HttpRequest request, CancellationToken cancellation = default) => new(request, cancellation);

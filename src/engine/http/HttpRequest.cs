@@ -48,7 +48,8 @@ public sealed class HttpBody(string contentType, byte[] bytes)
         foreach (var part in parts)
         {
             var file = part.FileName == null ? "" : $"; filename=\"{Escape(part.FileName)}\"";
-            Write($"--{boundary}\r\nContent-Disposition: form-data; name=\"{Escape(part.Name)}\"{file}\r\nContent-Type: {part.ContentType}\r\n\r\n");
+            Write($"--{boundary}\r\nContent-Disposition: form-data; name=\"{Escape(part.Name)}\"{file}\r\n");
+            Write($"Content-Type: {part.ContentType}\r\n\r\n");
             bytes.Write(part.Bytes);
             Write("\r\n");
         }

@@ -54,10 +54,10 @@ public sealed class HttpTransfer
         }
         catch (OperationCanceledException failure)
         {
-            var aborted = _cancel.IsCancellationRequested || cancellation.IsCancellationRequested;
-            return aborted
-                ? new HttpAnswer { State = HttpState.Aborted, Error = "The transfer was cancelled.", Failure = failure }
-                : new HttpAnswer { State = HttpState.TimedOut, Error = "The transfer timed out.", Failure = new TimeoutException("The transfer timed out.", failure) };
+            if (_cancel.IsCancellationRequested || cancellation.IsCancellationRequested)
+                return new HttpAnswer { State = HttpState.Aborted, Error = "The transfer was cancelled.", Failure = failure };
+            var timeout = new TimeoutException("The transfer timed out.", failure);
+            return new HttpAnswer { State = HttpState.TimedOut, Error = timeout.Message, Failure = timeout };
         }
         catch (Exception failure)
         {
@@ -67,7 +67,8 @@ public sealed class HttpTransfer
 
     private async Task<HttpResponseMessage> Follow(CancellationToken cancellation)
     {
-        if (!Uri.TryCreate(_request.Address, UriKind.Absolute, out var address)) throw new HttpRequestException($"\"{_request.Address}\" is no web address.");
+        if (!Uri.TryCreate(_request.Address, UriKind.Absolute, out var address))
+            throw new HttpRequestException($"\"{_request.Address}\" is no web address.");
         var (method, body) = (new HttpMethod(_request.Method), _request.Body);
         IEnumerable<KeyValuePair<string, string>> headers = _request.Headers;
         for (var redirects = 0; ; redirects++)
@@ -82,13 +83,16 @@ public sealed class HttpTransfer
             }
             var client = Http.ClientFor(_request.CertificateHandler);
             var response = await client.SendAsync(message, HttpCompletionOption.ResponseHeadersRead, cancellation).ConfigureAwait(false);
-            if (response.StatusCode is not (HttpStatusCode.Moved or HttpStatusCode.Found or HttpStatusCode.SeeOther or HttpStatusCode.TemporaryRedirect or HttpStatusCode.PermanentRedirect)
-                || response.Headers.Location is not { } location) return response;
+            var isRedirect = response.StatusCode is HttpStatusCode.Moved or HttpStatusCode.Found or HttpStatusCode.SeeOther
+                or HttpStatusCode.TemporaryRedirect or HttpStatusCode.PermanentRedirect;
+            if (!isRedirect || response.Headers.Location is not { } location) return response;
 
             response.Dispose();
-            if (redirects == MostRedirects) throw new HttpRequestException($"{_request.Address} leads from one address to the next without end.");
+            if (redirects == MostRedirects)
+                throw new HttpRequestException($"{_request.Address} leads from one address to the next without end.");
             var next = new Uri(address, location);
-            if (address.Scheme == Uri.UriSchemeHttps && next.Scheme != Uri.UriSchemeHttps) throw new HttpRequestException($"{address} leads to an address that is not encrypted.");
+            if (address.Scheme == Uri.UriSchemeHttps && next.Scheme != Uri.UriSchemeHttps)
+                throw new HttpRequestException($"{address} leads to an address that is not encrypted.");
             if (response.StatusCode is not (HttpStatusCode.TemporaryRedirect or HttpStatusCode.PermanentRedirect) && method != HttpMethod.Head)
                 (method, body) = (HttpMethod.Get, null);
             if (Uri.Compare(address, next, UriComponents.SchemeAndServer, UriFormat.SafeUnescaped, StringComparison.OrdinalIgnoreCase) != 0)
@@ -119,8 +123,10 @@ public sealed class HttpTransfer
         await using var closing = stream.ConfigureAwait(false);
         Interlocked.Exchange(ref _bytesExpected, response.Content.Headers.ContentLength ?? 0);
         var bytes = Array.Empty<byte>();
-        if (response.IsSuccessStatusCode && _request.OnLine != null) await ReadLines(stream, _request.OnLine, cancellation).ConfigureAwait(false);
-        else if (response.IsSuccessStatusCode && _request.SaveTo != null) await WriteFile(stream, _request.SaveTo, cancellation).ConfigureAwait(false);
+        if (response.IsSuccessStatusCode && _request.OnLine != null)
+            await ReadLines(stream, _request.OnLine, cancellation).ConfigureAwait(false);
+        else if (response.IsSuccessStatusCode && _request.SaveTo != null)
+            await WriteFile(stream, _request.SaveTo, cancellation).ConfigureAwait(false);
         else
         {
             using var memory = new MemoryStream();
@@ -172,7 +178,8 @@ public sealed class HttpTransfer
         while (await from.ReadAsync(buffer, cancellation).ConfigureAwait(false) is > 0 and var count)
         {
             await to.WriteAsync(buffer.AsMemory(0, count), cancellation).ConfigureAwait(false);
-            if (Interlocked.Add(ref _bytesReceived, count) > most) throw new HttpRequestException($"The answer of {_request.Address} is too long to be kept in memory.");
+            if (Interlocked.Add(ref _bytesReceived, count) > most)
+                throw new HttpRequestException($"The answer of {_request.Address} is too long to be kept in memory.");
         }
     }
 

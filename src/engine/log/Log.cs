@@ -80,5 +80,6 @@ public static class Log
     }
 
     // Besides the control characters proper: the signs that reorder text on a screen.
-    private static bool IsControl(char letter) => char.IsControl(letter) || letter is >= '\u202a' and <= '\u202e' or >= '\u2066' and <= '\u2069' or '\u2028' or '\u2029';
+    private static bool IsControl(char letter) =>
+        char.IsControl(letter) || letter is >= '\u202a' and <= '\u202e' or >= '\u2066' and <= '\u2069' or '\u2028' or '\u2029';
 }

@@ -20,7 +20,10 @@ internal sealed class FrameHooks
         {
             var hook = _hooks[i];
             try { hook.Call(); }
-            catch (Exception failure) { Log.Error($"{hook.Call.Method.DeclaringType?.Name}.{hook.Call.Method.Name} failed in the frame. {failure}"); }
+            catch (Exception failure)
+            {
+                Log.Error($"{hook.Call.Method.DeclaringType?.Name}.{hook.Call.Method.Name} failed in the frame. {failure}");
+            }
             // A hook that took itself away left its place to the next one.
             if (i < _hooks.Count && _hooks[i] != hook) i = _hooks.IndexOf(hook) is >= 0 and var moved ? moved : i - 1;
         }

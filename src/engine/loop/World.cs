@@ -74,7 +74,8 @@ public sealed class World : IDisposable
     /// One of each kind for a world, made when first asked for: physics, sound, input, a network session. What is
     /// disposable ends with the world.
     /// </summary>
-    public T Service<T>() where T : class, new() => (T)(_services.TryGetValue(typeof(T), out var known) ? known : _services[typeof(T)] = new T());
+    public T Service<T>() where T : class, new() =>
+        (T)(_services.TryGetValue(typeof(T), out var known) ? known : _services[typeof(T)] = new T());
 
     public T Service<T>(Func<World, T> make) where T : class =>
         (T)(_services.TryGetValue(typeof(T), out var known) ? known : _services[typeof(T)] = make(this));

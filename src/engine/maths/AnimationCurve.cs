@@ -110,7 +110,8 @@ public sealed class AnimationCurve
         var outWeight = from.WeightedMode is WeightedMode.Out or WeightedMode.Both ? Math.Clamp(from.OutWeight, 0, 1) : third;
         var inWeight = to.WeightedMode is WeightedMode.In or WeightedMode.Both ? Math.Clamp(to.InWeight, 0, 1) : third;
         if (outWeight != third || inWeight != third) share = ShareOfCurve(share, outWeight, 1 - inWeight);
-        return Bezier(from.Value, from.Value + from.OutTangent * outWeight * length, to.Value - to.InTangent * inWeight * length, to.Value, share);
+        return Bezier(from.Value, from.Value + from.OutTangent * outWeight * length,
+            to.Value - to.InTangent * inWeight * length, to.Value, share);
     }
 
     /// <summary>With weights, time runs unevenly along the curve: finds the place where this much of the time has passed.</summary>

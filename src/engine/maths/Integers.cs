@@ -30,8 +30,8 @@ public readonly record struct IntRect(int X, int Y, int Width, int Height)
 /// <summary>A box of whole units along the axes. Parts of the size may be negative: it then lies before its corner.</summary>
 public readonly record struct IntBounds(IntVector3 Position, IntVector3 Size)
 {
-    public IntVector3 Min => new(Math.Min(Position.X, Position.X + Size.X), Math.Min(Position.Y, Position.Y + Size.Y), Math.Min(Position.Z, Position.Z + Size.Z));
-    public IntVector3 Max => new(Math.Max(Position.X, Position.X + Size.X), Math.Max(Position.Y, Position.Y + Size.Y), Math.Max(Position.Z, Position.Z + Size.Z));
+    public IntVector3 Min => new(Position.X + Math.Min(0, Size.X), Position.Y + Math.Min(0, Size.Y), Position.Z + Math.Min(0, Size.Z));
+    public IntVector3 Max => new(Position.X + Math.Max(0, Size.X), Position.Y + Math.Max(0, Size.Y), Position.Z + Math.Max(0, Size.Z));
 }
 
 /// <summary>Room kept free along the four sides of a rectangle.</summary>

@@ -23,7 +23,9 @@ internal sealed class AssimpReader : IModelReader
         context.SetConfig(new Assimp.Configs.FBXPreservePivotsConfig(false));
         var ending = Path.GetExtension(file.Name).ToLowerInvariant();
         using var data = new MemoryStream(file.Read());
-        var scene = context.ImportFileFromStream(data, PostProcessSteps.Triangulate | PostProcessSteps.GenerateSmoothNormals | PostProcessSteps.LimitBoneWeights | PostProcessSteps.JoinIdenticalVertices, ending);
+        const PostProcessSteps steps = PostProcessSteps.Triangulate | PostProcessSteps.GenerateSmoothNormals
+            | PostProcessSteps.LimitBoneWeights | PostProcessSteps.JoinIdenticalVertices;
+        var scene = context.ImportFileFromStream(data, steps, ending);
         cancellation.ThrowIfCancellationRequested();
         return new Reading(scene, file).Read(Path.GetFileNameWithoutExtension(file.Name), ending == ".fbx" ? MetresInCentimetre : 1);
     }
@@ -70,7 +72,8 @@ internal sealed class AssimpReader : IModelReader
             var renderer = bones.Length > 0 ? plan.Add<SkinnedMeshRenderer>() : plan.Add<MeshRenderer>();
             renderer.Set(nameof(MeshRenderer.Mesh), mesh);
             renderer.Set(nameof(Renderer.SharedMaterials), Array.ConvertAll(parts, part => _materials[part.MaterialIndex]));
-            if (bones.Length > 0) renderer.Set(nameof(SkinnedMeshRenderer.Bones), Array.ConvertAll(bones, bone => _plans.GetValueOrDefault(bone.Name)));
+            if (bones.Length > 0)
+                renderer.Set(nameof(SkinnedMeshRenderer.Bones), Array.ConvertAll(bones, bone => _plans.GetValueOrDefault(bone.Name)));
         }
 
         private static Mesh Read(Assimp.Mesh[] parts, string[] bones)
@@ -79,7 +82,9 @@ internal sealed class AssimpReader : IModelReader
             {
                 Positions = [.. parts.SelectMany(part => part.Vertices).Select(Convert)],
                 Normals = [.. parts.SelectMany(part => part.Normals).Select(Convert)],
-                TextureCoordinates = [.. parts.SelectMany(part => part.HasTextureCoords(0) ? part.TextureCoordinateChannels[0].Select(at => new Vector2(at.X, at.Y)) : new Vector2[part.VertexCount])],
+                TextureCoordinates = [.. parts.SelectMany(part => part.HasTextureCoords(0)
+                    ? part.TextureCoordinateChannels[0].Select(at => new Vector2(at.X, at.Y))
+                    : new Vector2[part.VertexCount])],
                 Colors = parts.Any(part => part.HasVertexColors(0)) ? [.. parts.SelectMany(ReadColors)] : [],
                 BoneWeights = bones.Length == 0 ? [] : [.. parts.SelectMany(part => ReadWeights(part, bones))],
                 Triangles = new int[parts.Length][],
@@ -87,7 +92,8 @@ internal sealed class AssimpReader : IModelReader
             var first = 0;
             for (var i = 0; i < parts.Length; first += parts[i++].VertexCount)
                 // Points and lines are left over from triangulation.
-                mesh.Triangles[i] = [.. parts[i].Faces.Where(face => face.IndexCount == 3).SelectMany(face => new[] { first + face.Indices[0], first + face.Indices[2], first + face.Indices[1] })];
+                mesh.Triangles[i] = [.. parts[i].Faces.Where(face => face.IndexCount == 3)
+                    .SelectMany(face => new[] { first + face.Indices[0], first + face.Indices[2], first + face.Indices[1] })];
             mesh.RecalculateBounds();
             return mesh;
         }
@@ -119,10 +125,12 @@ internal sealed class AssimpReader : IModelReader
         private Material Read(Assimp.Material source)
         {
             var color = source.ColorDiffuse;
-            var material = new Material(Shaders.Standard) { Name = source.Name }.SetColor(Material.MainColor, source.HasColorDiffuse ? new Color(color.R, color.G, color.B, color.A) : Color.White);
+            var material = new Material(Shaders.Standard) { Name = source.Name }
+                .SetColor(Material.MainColor, source.HasColorDiffuse ? new Color(color.R, color.G, color.B, color.A) : Color.White);
             if (!source.HasTextureDiffuse) return material;
             var name = source.TextureDiffuse.FilePath;
-            var data = name.StartsWith('*') && int.TryParse(name.AsSpan(1), out var number) && number < scene.TextureCount ? scene.Textures[number].CompressedData
+            var data = name.StartsWith('*') && int.TryParse(name.AsSpan(1), out var number) && number < scene.TextureCount
+                ? scene.Textures[number].CompressedData
                 : file.ReadBeside(name[(name.LastIndexOfAny(['/', '\\']) + 1)..]);
             var trouble = "It is missing.";
             if (data != null && PictureFile.TryDecode(data, out var picture, out trouble))

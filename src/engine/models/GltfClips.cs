@@ -13,7 +13,8 @@ internal static class GltfClips
     public static AnimationClip[] Read(Gltf.ModelRoot source, Func<Gltf.Node, string?> pathOf)
     {
         var clips = source.LogicalAnimations.Select(animation => (animation.Name, Tracks: ReadTracks(animation, pathOf).ToArray())).ToArray();
-        var moving = clips.SelectMany(clip => clip.Tracks).Where(entry => !entry.AtRest).Select(entry => (entry.Track.Target, entry.Track.Moves)).ToHashSet();
+        var moving = clips.SelectMany(clip => clip.Tracks).Where(entry => !entry.AtRest)
+            .Select(entry => (entry.Track.Target, entry.Track.Moves)).ToHashSet();
         // Tools write down every bone's place and size, although people only turn theirs. Left in, they would press the
         // measures of this skeleton on others.
         return [.. clips.Select((clip, i) => new AnimationClip(clip.Name ?? $"Clip {i}",
@@ -32,7 +33,8 @@ internal static class GltfClips
             switch (channel.TargetNodePath)
             {
                 case Gltf.PropertyPath.translation:
-                    yield return Make(path, Moves.Position, KeysOf(channel.GetTranslationSampler()), place => new Vector4(Mirror.Point(place), 0), rest.Translation);
+                    yield return Make(path, Moves.Position, KeysOf(channel.GetTranslationSampler()),
+                        place => new Vector4(Mirror.Point(place), 0), rest.Translation);
                     break;
                 case Gltf.PropertyPath.scale:
                     yield return Make(path, Moves.Scale, KeysOf(channel.GetScaleSampler()), scale => new Vector4(scale, 0), rest.Scale);
@@ -44,14 +46,17 @@ internal static class GltfClips
                     var keys = KeysOf(channel.GetMorphSampler());
                     var names = GltfMeshes.ShapeNamesOf(node.Mesh);
                     for (var i = 0; i < names.Length; i++)
-                        yield return (new AnimationTrack(path, Moves.BlendShape, [.. keys.Select(key => key.Time)], [.. keys.Select(key => new Vector4(key.Value[i] * 100, 0, 0, 0))], names[i]), false);
+                        yield return (new AnimationTrack(path, Moves.BlendShape, [.. keys.Select(key => key.Time)],
+                            [.. keys.Select(key => new Vector4(key.Value[i] * 100, 0, 0, 0))], names[i]), false);
                     break;
             }
         }
     }
 
-    private static (AnimationTrack, bool) Make<T>(string path, Moves moves, List<(float Time, T Value)> keys, Func<T, Vector4> convert, T? rest) where T : struct, IEquatable<T> =>
-        (new AnimationTrack(path, moves, [.. keys.Select(key => key.Time)], [.. keys.Select(key => convert(key.Value))]), rest is { } still && keys.TrueForAll(key => key.Value.Equals(still)));
+    private static (AnimationTrack, bool) Make<T>(string path, Moves moves, List<(float Time, T Value)> keys,
+        Func<T, Vector4> convert, T? rest) where T : struct, IEquatable<T> =>
+        (new AnimationTrack(path, moves, [.. keys.Select(key => key.Time)], [.. keys.Select(key => convert(key.Value))]),
+            rest is { } still && keys.TrueForAll(key => key.Value.Equals(still)));
 
     /// <summary>Straight from key to key. Where a value jumps, two keys have the same time.</summary>
     private static List<(float Time, T Value)> KeysOf<T>(Gltf.IAnimationSampler<T> sampler)

@@ -12,7 +12,8 @@ internal sealed class GltfMaterials
     public GltfMaterials(Gltf.ModelRoot source)
     {
         // Nearly all the time that a model takes goes into its pictures.
-        var wanted = source.LogicalMaterials.SelectMany(material => material.Channels).Where(channel => channel.Texture?.PrimaryImage != null).Select(KeyOf).Distinct().ToArray();
+        var wanted = source.LogicalMaterials.SelectMany(material => material.Channels)
+            .Where(channel => channel.Texture?.PrimaryImage != null).Select(KeyOf).Distinct().ToArray();
         var pictures = new Picture[wanted.Length];
         Parallel.For(0, wanted.Length, i => pictures[i] = Decode(source.LogicalImages[wanted[i].Image], wanted[i].Wrap));
         for (var i = 0; i < wanted.Length; i++) _pictures[wanted[i]] = pictures[i];
@@ -39,10 +40,12 @@ internal sealed class GltfMaterials
                     material.SetColor(Material.MainColor, FromLight(channel.Color));
                     SetTexture(material, channel, Material.MainTexture, "");
                     if (channel.TextureTransform is { } tiling)
-                        material.SetTiling(Material.MainTexture, tiling.Scale, new Vector2(tiling.Offset.X, 1 - tiling.Offset.Y - tiling.Scale.Y));
+                        material.SetTiling(Material.MainTexture, tiling.Scale,
+                            new Vector2(tiling.Offset.X, 1 - tiling.Offset.Y - tiling.Scale.Y));
                     break;
                 case "MetallicRoughness":
-                    material.SetFloat("metallicFactor", channel.GetFactor("MetallicFactor")).SetFloat("roughnessFactor", channel.GetFactor("RoughnessFactor"));
+                    material.SetFloat("metallicFactor", channel.GetFactor("MetallicFactor"))
+                        .SetFloat("roughnessFactor", channel.GetFactor("RoughnessFactor"));
                     SetTexture(material, channel, "_MetallicGlossMap", "_METALLICGLOSSMAP");
                     break;
                 case "Normal":

@@ -17,7 +17,8 @@ internal sealed class GltfMeshes
 
     public IEnumerable<Mesh> All => _made.Values;
 
-    public static bool HasTriangles(Gltf.MeshPrimitive part) => part.DrawPrimitiveType >= Gltf.PrimitiveType.TRIANGLES && part.GetVertexAccessor("POSITION") != null;
+    public static bool HasTriangles(Gltf.MeshPrimitive part) =>
+        part.DrawPrimitiveType >= Gltf.PrimitiveType.TRIANGLES && part.GetVertexAccessor("POSITION") != null;
 
     public Mesh Read(Gltf.Mesh source, Gltf.Skin? skin)
     {
@@ -39,7 +40,8 @@ internal sealed class GltfMeshes
     {
         var count = mesh.Primitives.Max(part => part.MorphTargetsCount);
         var names = (mesh.Extras as JsonObject)?["targetNames"] as JsonArray;
-        return [.. Enumerable.Range(0, count).Select(i => i < names?.Count && names[i] is JsonValue name && name.TryGetValue(out string? text) ? text : $"Shape {i}")];
+        return [.. Enumerable.Range(0, count)
+            .Select(i => i < names?.Count && names[i] is JsonValue name && name.TryGetValue(out string? text) ? text : $"Shape {i}")];
     }
 
     private sealed class Builder(int bones, string[] shapeNames)
@@ -67,7 +69,8 @@ internal sealed class GltfMeshes
             var triangles = new List<int>();
             foreach (var (a, b, c) in part.GetTriangleIndices())
             {
-                if ((uint)Math.Max(a, Math.Max(b, c)) >= (uint)positions.Count || Math.Min(a, Math.Min(b, c)) < 0) throw new InvalidDataException("A triangle has a corner that does not exist.");
+                if ((uint)Math.Max(a, Math.Max(b, c)) >= (uint)positions.Count || Math.Min(a, Math.Min(b, c)) < 0)
+                    throw new InvalidDataException("A triangle has a corner that does not exist.");
                 triangles.AddRange([first + a, first + c, first + b]);
             }
             _triangles.Add([.. triangles]);
@@ -98,7 +101,8 @@ internal sealed class GltfMeshes
             _positions.AddRange(positions.AsVector3Array().Select(Mirror.Point));
             Add(_normals, part.GetVertexAccessor("NORMAL")?.AsVector3Array().Select(Mirror.Point), count, default);
             Add(_coordinates, part.GetVertexAccessor("TEXCOORD_0")?.AsVector2Array().Select(Mirror.OnPicture), count, default);
-            Add(_colors, part.GetVertexAccessor("COLOR_0")?.AsColorArray(1).Select(color => new Color(color.X, color.Y, color.Z, color.W).Gamma), count, Color.White);
+            Add(_colors, part.GetVertexAccessor("COLOR_0")?.AsColorArray(1)
+                .Select(color => new Color(color.X, color.Y, color.Z, color.W).Gamma), count, Color.White);
             if (bones > 0) AddWeights(part, count);
             for (var i = 0; i < shapeNames.Length; i++)
             {
@@ -124,7 +128,8 @@ internal sealed class GltfMeshes
                 var joint = i < joints?.Count ? joints[i] : default;
                 var weight = i < weights?.Count ? weights[i] : default;
                 var sum = weight.X + weight.Y + weight.Z + weight.W;
-                _weights.Add(new BoneWeights(Bone(joint.X), Bone(joint.Y), Bone(joint.Z), Bone(joint.W), sum > 0 ? weight / sum : Vector4.UnitX));
+                _weights.Add(
+                    new BoneWeights(Bone(joint.X), Bone(joint.Y), Bone(joint.Z), Bone(joint.W), sum > 0 ? weight / sum : Vector4.UnitX));
             }
         }
 

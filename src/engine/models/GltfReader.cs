@@ -21,7 +21,9 @@ internal sealed class GltfReader : IModelReader
     private static Gltf.ModelRoot Open(ModelFile file)
     {
         // Other files are asked for by names that the model itself chose.
-        var context = Gltf.ReadContext.Create(name => name == file.Name ? file.Read() : file.ReadBeside(name) ?? throw new FileNotFoundException($"\"{name}\", which it refers to, is missing."));
+        var context = Gltf.ReadContext.Create(name => name == file.Name
+            ? file.Read()
+            : file.ReadBeside(name) ?? throw new FileNotFoundException($"\"{name}\", which it refers to, is missing."));
         context.Validation = ValidationMode.TryFix;
         try { return context.ReadSchema2(file.Name); }
         catch (ModelException failure)
@@ -38,7 +40,8 @@ internal sealed class GltfReader : IModelReader
 
         public Model Read(Gltf.ModelRoot source)
         {
-            var top = (source.DefaultScene ?? source.LogicalScenes.FirstOrDefault())?.VisualChildren ?? source.LogicalNodes.Where(node => node.VisualParent == null);
+            var top = (source.DefaultScene ?? source.LogicalScenes.FirstOrDefault())?.VisualChildren
+                ?? source.LogicalNodes.Where(node => node.VisualParent == null);
             foreach (var node in top) AddObject(node, _root);
             foreach (var (node, plan) in _plans)
                 if (node.Mesh != null) AddRenderer(node, plan);
@@ -64,12 +67,14 @@ internal sealed class GltfReader : IModelReader
             var bends = node.Skin != null || mesh.BlendShapes.Length > 0;
             var renderer = bends ? plan.Add<SkinnedMeshRenderer>() : plan.Add<MeshRenderer>();
             renderer.Set(nameof(MeshRenderer.Mesh), mesh);
-            renderer.Set(nameof(Renderer.SharedMaterials), node.Mesh.Primitives.Where(GltfMeshes.HasTriangles).Select(part => materials.For(part.Material)).ToArray());
+            renderer.Set(nameof(Renderer.SharedMaterials),
+                node.Mesh.Primitives.Where(GltfMeshes.HasTriangles).Select(part => materials.For(part.Material)).ToArray());
             if (node.Skin == null) return;
 
             var bones = node.Skin.Joints.Select(joint => _plans.GetValueOrDefault(joint)).ToArray();
             renderer.Set(nameof(SkinnedMeshRenderer.Bones), bones);
-            renderer.Set(nameof(SkinnedMeshRenderer.RootBone), node.Skin.Skeleton is { } skeleton && _plans.TryGetValue(skeleton, out var root) ? root : bones.FirstOrDefault());
+            renderer.Set(nameof(SkinnedMeshRenderer.RootBone),
+                node.Skin.Skeleton is { } skeleton && _plans.TryGetValue(skeleton, out var root) ? root : bones.FirstOrDefault());
         }
     }
 }

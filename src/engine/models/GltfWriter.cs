@@ -51,7 +51,8 @@ public sealed class GltfWriter
     private void AddObject(Transform transform, Func<string, Gltf.Node> create)
     {
         var node = _nodes[transform] = create(transform.SceneObject.Name);
-        node.LocalTransform = new AffineTransform(transform.LocalScale, Mirror.Turn(transform.LocalRotation), Mirror.Point(transform.LocalPosition));
+        node.LocalTransform =
+            new AffineTransform(transform.LocalScale, Mirror.Turn(transform.LocalRotation), Mirror.Point(transform.LocalPosition));
         foreach (var child in transform.Children) AddObject(child, node.CreateNode);
     }
 
@@ -68,24 +69,31 @@ public sealed class GltfWriter
     }
 
     private Gltf.Node NodeOf(Transform? bone, SceneObject bent) => bone != null && _nodes.TryGetValue(bone, out var node) ? node
-        : throw new ArgumentException($"{bent.Path} hangs on {bone?.SceneObject.Path ?? "a missing bone"}. All its bones have to be among the saved objects.");
+        : throw new ArgumentException(
+            $"{bent.Path} hangs on {bone?.SceneObject.Path ?? "a missing bone"}. All its bones have to be among the saved objects.");
 
     private Gltf.Mesh WriteMesh(Mesh mesh, Material[] materials)
     {
         var written = _file.CreateMesh(mesh.Name);
         var vertices = new Dictionary<string, Gltf.Accessor> { ["POSITION"] = Points(mesh.Positions) };
         if (mesh.Normals.Length > 0) vertices["NORMAL"] = Points(mesh.Normals);
-        if (mesh.TextureCoordinates.Length > 0) vertices["TEXCOORD_0"] = Vertices<Vector2>([.. mesh.TextureCoordinates.Select(Mirror.OnPicture)], Gltf.DimensionType.VEC2);
-        if (mesh.Colors.Length > 0) vertices["COLOR_0"] = Vertices<Vector4>([.. mesh.Colors.Select(color => color.Linear.ToVector())], Gltf.DimensionType.VEC4);
+        if (mesh.TextureCoordinates.Length > 0)
+            vertices["TEXCOORD_0"] = Vertices<Vector2>([.. mesh.TextureCoordinates.Select(Mirror.OnPicture)], Gltf.DimensionType.VEC2);
+        if (mesh.Colors.Length > 0)
+            vertices["COLOR_0"] = Vertices<Vector4>([.. mesh.Colors.Select(color => color.Linear.ToVector())], Gltf.DimensionType.VEC4);
         if (mesh.BoneWeights.Length > 0)
         {
-            vertices["JOINTS_0"] = Vertices<ushort>([.. mesh.BoneWeights.SelectMany(bones => new[] { (ushort)bones.Bone0, (ushort)bones.Bone1, (ushort)bones.Bone2, (ushort)bones.Bone3 })], Gltf.DimensionType.VEC4, Gltf.EncodingType.UNSIGNED_SHORT);
+            var joints = mesh.BoneWeights.SelectMany(bones =>
+                new[] { (ushort)bones.Bone0, (ushort)bones.Bone1, (ushort)bones.Bone2, (ushort)bones.Bone3 });
+            vertices["JOINTS_0"] = Vertices<ushort>([.. joints], Gltf.DimensionType.VEC4, Gltf.EncodingType.UNSIGNED_SHORT);
             vertices["WEIGHTS_0"] = Vertices<Vector4>([.. mesh.BoneWeights.Select(bones => bones.Weights)], Gltf.DimensionType.VEC4);
         }
         var shapes = mesh.BlendShapes.Select(shape => shape.NormalOffsets is { Length: > 0 } normals
             ? new Dictionary<string, Gltf.Accessor> { ["POSITION"] = Points(shape.PositionOffsets), ["NORMAL"] = Points(normals) }
             : new Dictionary<string, Gltf.Accessor> { ["POSITION"] = Points(shape.PositionOffsets) }).ToArray();
-        if (shapes.Length > 0) written.Extras = new JsonObject { ["targetNames"] = new JsonArray([.. mesh.BlendShapes.Select(shape => JsonValue.Create(shape.Name))]) };
+        if (shapes.Length > 0)
+            written.Extras =
+                new JsonObject { ["targetNames"] = new JsonArray([.. mesh.BlendShapes.Select(shape => JsonValue.Create(shape.Name))]) };
 
         for (var part = 0; part < mesh.Triangles.Length; part++)
         {
@@ -100,7 +108,8 @@ public sealed class GltfWriter
 
     private Gltf.Accessor Points(Vector3[] points) => Vertices<Vector3>([.. points.Select(Mirror.Point)], Gltf.DimensionType.VEC3);
 
-    private Gltf.Accessor Vertices<T>(T[] values, Gltf.DimensionType dimensions, Gltf.EncodingType encoding = Gltf.EncodingType.FLOAT) where T : unmanaged
+    private Gltf.Accessor Vertices<T>(T[] values, Gltf.DimensionType dimensions,
+        Gltf.EncodingType encoding = Gltf.EncodingType.FLOAT) where T : unmanaged
     {
         var bytes = MemoryMarshal.AsBytes<T>(values).ToArray();
         var accessor = _file.CreateAccessor();
@@ -112,9 +121,11 @@ public sealed class GltfWriter
     private Gltf.Accessor Corners(int[] triangles)
     {
         var mirrored = new int[triangles.Length];
-        for (var i = 0; i + 2 < triangles.Length; i += 3) (mirrored[i], mirrored[i + 1], mirrored[i + 2]) = (triangles[i], triangles[i + 2], triangles[i + 1]);
+        for (var i = 0; i + 2 < triangles.Length; i += 3)
+            (mirrored[i], mirrored[i + 1], mirrored[i + 2]) = (triangles[i], triangles[i + 2], triangles[i + 1]);
         var accessor = _file.CreateAccessor();
-        accessor.SetIndexData(_file.UseBufferView(MemoryMarshal.AsBytes<int>(mirrored).ToArray(), 0, null, 0, Gltf.BufferMode.ELEMENT_ARRAY_BUFFER), 0, mirrored.Length, Gltf.IndexEncodingType.UNSIGNED_INT);
+        var view = _file.UseBufferView(MemoryMarshal.AsBytes<int>(mirrored).ToArray(), 0, null, 0, Gltf.BufferMode.ELEMENT_ARRAY_BUFFER);
+        accessor.SetIndexData(view, 0, mirrored.Length, Gltf.IndexEncodingType.UNSIGNED_INT);
         return accessor;
     }
 
@@ -125,7 +136,9 @@ public sealed class GltfWriter
         if (material.Shader == Shaders.Unlit) written.InitializeUnlit();
         else written.InitializePBRMetallicRoughness();
         written.DoubleSided = material.HasKeyword(Shader.DoubleSidedKeyword);
-        written.Alpha = material.HasKeyword(Shader.BlendKeyword) ? Gltf.AlphaMode.BLEND : material.HasKeyword(Shader.CutOutKeyword) ? Gltf.AlphaMode.MASK : Gltf.AlphaMode.OPAQUE;
+        written.Alpha = material.HasKeyword(Shader.BlendKeyword)
+            ? Gltf.AlphaMode.BLEND
+            : material.HasKeyword(Shader.CutOutKeyword) ? Gltf.AlphaMode.MASK : Gltf.AlphaMode.OPAQUE;
         if (written.Alpha == Gltf.AlphaMode.MASK) written.AlphaCutoff = material.GetFloat("_Cutoff");
 
         if (written.FindChannel("BaseColor") is { } color)
@@ -158,7 +171,8 @@ public sealed class GltfWriter
             image.Name = picture.Name;
         }
         var wrap = picture.Wrap == TextureWrap.Clamp ? Gltf.TextureWrapMode.CLAMP_TO_EDGE : Gltf.TextureWrapMode.REPEAT;
-        channel.SetTexture(0, _file.UseTexture(image, _file.UseTextureSampler(wrap, wrap, Gltf.TextureMipMapFilter.LINEAR_MIPMAP_LINEAR, Gltf.TextureInterpolationFilter.LINEAR)));
+        channel.SetTexture(0, _file.UseTexture(image,
+            _file.UseTextureSampler(wrap, wrap, Gltf.TextureMipMapFilter.LINEAR_MIPMAP_LINEAR, Gltf.TextureInterpolationFilter.LINEAR)));
     }
 
     private void AddClip(AnimationClip clip, Transform root)
@@ -167,11 +181,17 @@ public sealed class GltfWriter
         foreach (var tracks in clip.Tracks.GroupBy(track => (track.Target, track.Moves)))
         {
             var target = tracks.Key.Target.Length == 0 ? root : root.FindChild(tracks.Key.Target);
-            if (target == null || !_nodes.TryGetValue(target, out var node)) throw new ArgumentException($"The clip \"{clip.Name}\" moves \"{tracks.Key.Target}\", which is not part of the saved objects.");
+            if (target == null || !_nodes.TryGetValue(target, out var node))
+                throw new ArgumentException(
+                    $"The clip \"{clip.Name}\" moves \"{tracks.Key.Target}\", which is not part of the saved objects.");
             switch (tracks.Key.Moves)
             {
-                case Moves.Position: animation.CreateTranslationChannel(node, Keys(tracks.Single(), value => Mirror.Point(value.AsVector3()))); break;
-                case Moves.Rotation: animation.CreateRotationChannel(node, Keys(tracks.Single(), value => Mirror.Turn(value.AsQuaternion()))); break;
+                case Moves.Position:
+                    animation.CreateTranslationChannel(node, Keys(tracks.Single(), value => Mirror.Point(value.AsVector3())));
+                    break;
+                case Moves.Rotation:
+                    animation.CreateRotationChannel(node, Keys(tracks.Single(), value => Mirror.Turn(value.AsQuaternion())));
+                    break;
                 case Moves.Scale: animation.CreateScaleChannel(node, Keys(tracks.Single(), value => value.AsVector3())); break;
                 case Moves.BlendShape: AddWeights(animation, node, target, [.. tracks]); break;
                 default: throw new ArgumentException($"A model file cannot hold what \"{clip.Name}\" does with {tracks.First().Name}.");
@@ -184,7 +204,8 @@ public sealed class GltfWriter
     {
         var shapes = target.Find<SkinnedMeshRenderer>()?.Mesh?.BlendShapes ?? [];
         var byShape = shapes.Select(shape => Array.Find(tracks, track => track.Name == shape.Name)).ToArray();
-        var keys = tracks.SelectMany(track => track.Times).Distinct().Order().ToDictionary(time => time, time => byShape.Select(track => track?.At(time).X / 100 ?? 0).ToArray());
+        var keys = tracks.SelectMany(track => track.Times).Distinct().Order()
+            .ToDictionary(time => time, time => byShape.Select(track => track?.At(time).X / 100 ?? 0).ToArray());
         animation.CreateMorphChannel(node, keys, shapes.Length);
     }
 

@@ -37,7 +37,8 @@ public sealed class Model : Asset
     internal IEnumerable<string> ObjectNames => _plan.All.Skip(1).Select(plan => plan.Name);
 
     /// <summary>One object of the file alone, found by its name, with all below it.</summary>
-    internal Template? FindObject(string name) => _plan.All.FirstOrDefault(plan => plan.Name == name) is { } found ? new Template(found.CopyBelow(null)) : null;
+    internal Template? FindObject(string name) =>
+        _plan.All.FirstOrDefault(plan => plan.Name == name) is { } found ? new Template(found.CopyBelow(null)) : null;
 
     protected override void Release()
     {

@@ -19,7 +19,9 @@ internal sealed class ModelFile(string name, Func<byte[]> read, Func<string, byt
         return new ModelFile(Path.GetFileName(path), () => File.ReadAllBytes(path), other =>
         {
             var file = Path.GetFullPath(Path.Combine(folder, other));
-            return file.StartsWith(folder + Path.DirectorySeparatorChar, StringComparison.Ordinal) && File.Exists(file) ? File.ReadAllBytes(file) : null;
+            return file.StartsWith(folder + Path.DirectorySeparatorChar, StringComparison.Ordinal) && File.Exists(file)
+                ? File.ReadAllBytes(file)
+                : null;
         });
     }
 

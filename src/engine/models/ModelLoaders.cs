@@ -14,7 +14,8 @@ internal abstract class ModelPartLoader<T> : AssetLoader<T> where T : class
     protected override T Load(AssetFile file)
     {
         var model = (Model?)file.Resources.Load(typeof(Model), file.Name, out var problem) ?? throw new InvalidDataException(problem);
-        return Find(model, file.Part) ?? throw new InvalidDataException($"It has no \"{file.Part}\".{NearestName.Hint(file.Part, NamesIn(model))}");
+        return Find(model, file.Part)
+            ?? throw new InvalidDataException($"It has no \"{file.Part}\".{NearestName.Hint(file.Part, NamesIn(model))}");
     }
 
     protected abstract T? Find(Model model, string name);

@@ -53,7 +53,9 @@ internal sealed class Space
     {
         hit = default;
         _filter = filter;
-        if (!IsUsable(ray) || !_tree.RayCast(ray.Origin, ray.Direction, length, _accepts, null, out var proxy, out var normal, out var distance)) return false;
+        if (!IsUsable(ray) || !_tree.RayCast(ray.Origin, ray.Direction, length, _accepts, null,
+            out var proxy, out var normal, out var distance))
+            return false;
         hit = new RayHit(((Form)proxy!).Owner, ray.At(distance), normal, distance);
         return true;
     }
@@ -67,7 +69,8 @@ internal sealed class Space
         var count = 0;
         foreach (var form in _near)
         {
-            if (!filter.Accepts(form.Owner) || !form.Ray(ray.Origin, ray.Direction, out var normal, out var distance) || distance > length) continue;
+            if (!filter.Accepts(form.Owner) || !form.Ray(ray.Origin, ray.Direction, out var normal, out var distance) || distance > length)
+                continue;
             var place = count;
             while (place > 0 && hits[place - 1].Distance > distance) place--;
             if (place == hits.Length) continue;

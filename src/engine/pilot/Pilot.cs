@@ -101,10 +101,12 @@ public sealed class Pilot
 
     private Task<object?> Obey(string name, JsonObject words)
     {
-        if (!_commands.TryGetValue(name, out var command)) throw new PilotException($"There is no command \"{name}\".{NearestName.Hint(name, Commands)}");
+        if (!_commands.TryGetValue(name, out var command))
+            throw new PilotException($"There is no command \"{name}\".{NearestName.Hint(name, Commands)}");
         var known = command.Arguments.GetProperties().Select(argument => JsonNamingPolicy.CamelCase.ConvertName(argument.Name)).ToArray();
         foreach (var (word, _) in words)
-            if (!known.Contains(word, StringComparer.OrdinalIgnoreCase)) throw new PilotException($"{name} knows no \"{word}\".{NearestName.Hint(word, known)}");
+            if (!known.Contains(word, StringComparer.OrdinalIgnoreCase))
+                throw new PilotException($"{name} knows no \"{word}\".{NearestName.Hint(word, known)}");
         return command.Run(words.Deserialize(command.Arguments, Json)!);
     }
 }

@@ -32,7 +32,8 @@ internal sealed partial class PilotEyes
     private sealed record Question(string Object, string? Component, string Member);
 
     /// <summary>Until the member has this value; without one, until the object is there and active, or gone.</summary>
-    private sealed record Wish(string? Object, string? Component, string? Member, JsonNode? Is, bool Gone = false, float Seconds = 0, float AtMost = 10);
+    private sealed record Wish(string? Object, string? Component, string? Member, JsonNode? Is,
+        bool Gone = false, float Seconds = 0, float AtMost = 10);
 
     public static void AddTo(Pilot pilot)
     {
@@ -45,7 +46,8 @@ internal sealed partial class PilotEyes
     }
 
     /// <summary>By path, else by name.</summary>
-    public static SceneObject Find(string name) => TryFind(name) ?? throw new PilotException($"There is no object \"{name}\".{NearestName.Hint(name, AllNames())}");
+    public static SceneObject Find(string name) =>
+        TryFind(name) ?? throw new PilotException($"There is no object \"{name}\".{NearestName.Hint(name, AllNames())}");
 
     private static SceneObject? TryFind(string name) =>
         Search.ByPath(name) ?? Search.ByName(name) ?? Search.ByName(name, alsoInactive: true) ?? FindAmongNamesakes(name);
@@ -62,7 +64,8 @@ internal sealed partial class PilotEyes
     [GeneratedRegex(@"^([^/]+)\[([0-9]{1,4})\](?:/(.+))?$")]
     private static partial Regex NumberedRoot();
 
-    private static IEnumerable<string> AllNames() => Search.All<Transform>(alsoInactive: true).Select(place => place.SceneObject.Name).Distinct();
+    private static IEnumerable<string> AllNames() =>
+        Search.All<Transform>(alsoInactive: true).Select(place => place.SceneObject.Name).Distinct();
 
     private Thing[] ShowTree(Branch branch) => branch.Object != null
         ? [Describe(Find(branch.Object))]
@@ -110,7 +113,8 @@ internal sealed partial class PilotEyes
             if (value == null) return null;
             var members = Members.Of(value.GetType());
             var member = members.FindReadable(step) ?? throw new PilotException(
-                $"{value.GetType().Name} has no member \"{step}\" that may be read.{NearestName.Hint(step, members.Values.Select(known => known.Name))}");
+                $"{value.GetType().Name} has no member \"{step}\" that may be read."
+                + NearestName.Hint(step, members.Values.Select(known => known.Name)));
             value = member.Get(value);
         }
         return Show(value);
@@ -120,7 +124,8 @@ internal sealed partial class PilotEyes
     {
         foreach (var component in thing.Components)
             if (component.GetType().Name.Equals(name, StringComparison.OrdinalIgnoreCase)) return component;
-        throw new PilotException($"{thing.Path} has no component \"{name}\".{NearestName.Hint(name, thing.Components.Select(component => component.GetType().Name))}");
+        var known = thing.Components.Select(component => component.GetType().Name);
+        throw new PilotException($"{thing.Path} has no component \"{name}\".{NearestName.Hint(name, known)}");
     }
 
     /// <summary>Plain values as they are, things by name. Of everything else only the kind: there may be secrets in it.</summary>
@@ -137,8 +142,11 @@ internal sealed partial class PilotEyes
     {
         var capture = new TaskCompletionSource<Picture?>(TaskCreationOptions.RunContinuationsAsynchronously);
         Picture? picture;
-        using (_world.On(FrameStep.Draw, () => capture.TrySetResult(Screen.Current.Capture()), order: int.MaxValue)) picture = await capture.Task;
-        if (picture == null) throw new PilotException("There is nothing to see: this program has no window. KOVRA_DISPLAY=Offscreen gives it one that nobody sees.");
+        using (_world.On(FrameStep.Draw, () => capture.TrySetResult(Screen.Current.Capture()), order: int.MaxValue))
+            picture = await capture.Task;
+        if (picture == null)
+            throw new PilotException(
+                "There is nothing to see: this program has no window. KOVRA_DISPLAY=Offscreen gives it one that nobody sees.");
         var file = Path.GetFullPath(name.File);
         try { await File.WriteAllBytesAsync(file, PictureFile.ToPng(picture)); }
         catch (Exception failure) when (failure is IOException or UnauthorizedAccessException) { throw new PilotException(failure.Message); }

@@ -129,7 +129,8 @@ internal sealed class PilotHands
     private static Vector2 Find(Place place)
     {
         if (place is { Object: null, X: { } x, Y: { } y }) return new Vector2(x, y);
-        if (place.Object == null) throw new PilotException("""Say where: "object" with a name, or "x" and "y" in pixels from the lower left corner.""");
+        if (place.Object == null)
+            throw new PilotException("""Say where: "object" with a name, or "x" and "y" in pixels from the lower left corner.""");
         var thing = PilotEyes.Find(place.Object);
         if (!thing.Active) throw new PilotException($"{thing.Path} is not active.");
         return thing.Find<IOnScreen>()?.ScreenPoint ?? FindInView(thing) ?? throw new PilotException($"{thing.Path} is nowhere on the screen.");

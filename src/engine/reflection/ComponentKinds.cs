@@ -42,7 +42,8 @@ public static class ComponentKinds
     }
 
     /// <summary>The names of all kinds that can be put on an object.</summary>
-    internal static IEnumerable<string> Names => ByName.Where(entry => !entry.Value.Kind.IsAbstract).Select(entry => entry.Key).Order(StringComparer.Ordinal);
+    internal static IEnumerable<string> Names =>
+        ByName.Where(entry => !entry.Value.Kind.IsAbstract).Select(entry => entry.Key).Order(StringComparer.Ordinal);
 
     private static void Add(Type type)
     {

@@ -38,7 +38,8 @@ public sealed class Member
     public bool CanWrite { get; }
 
     /// <summary>Keeps what it gives, rather than working it out each time.</summary>
-    internal bool IsStored => IsField || _info.DeclaringType!.GetField($"<{Name}>k__BackingField", BindingFlags.Instance | BindingFlags.NonPublic) != null;
+    internal bool IsStored =>
+        IsField || _info.DeclaringType!.GetField($"<{Name}>k__BackingField", BindingFlags.Instance | BindingFlags.NonPublic) != null;
 
     /// <summary>What the member's own code throws comes through unchanged.</summary>
     public object? Get(object owner) => _field != null ? _field.GetValue(owner) : _getter!.Invoke(owner);

@@ -55,7 +55,8 @@ public sealed class Members
     /// <summary>The class, then its base classes, without the one that all objects share.</summary>
     internal static IEnumerable<Type> Line(Type type)
     {
-        for (var level = type; level != null && level != typeof(object) && level != typeof(ValueType); level = level.BaseType) yield return level;
+        for (var level = type; level != null && level != typeof(object) && level != typeof(ValueType); level = level.BaseType)
+            yield return level;
     }
 
     private static IEnumerable<Member> PropertiesOf(Type type)
@@ -87,5 +88,6 @@ public sealed class Members
     }
 
     private static bool IsSecret(MemberInfo member, Type type) =>
-        Attribute.IsDefined(member, typeof(SecretAttribute)) || member.DeclaringType!.IsDefined(typeof(SecretAttribute)) || type.IsDefined(typeof(SecretAttribute));
+        Attribute.IsDefined(member, typeof(SecretAttribute)) || member.DeclaringType!.IsDefined(typeof(SecretAttribute))
+            || type.IsDefined(typeof(SecretAttribute));
 }

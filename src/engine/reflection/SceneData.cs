@@ -20,11 +20,13 @@ internal static class SceneData
     {
         if (type.IsValueType) return Activator.CreateInstance(type)!;
         var constructor = ConstructorOf(type)!;
-        return constructor.Invoke([.. constructor.GetParameters().Select(parameter => parameter.HasDefaultValue ? parameter.DefaultValue : null)]);
+        return constructor.Invoke(
+            [.. constructor.GetParameters().Select(parameter => parameter.HasDefaultValue ? parameter.DefaultValue : null)]);
     }
 
     /// <summary>Without parameters; or, in a record, with one for each member.</summary>
     private static ConstructorInfo? ConstructorOf(Type type) =>
         type.GetConstructor([]) ?? type.GetConstructors().FirstOrDefault(constructor =>
-            constructor.GetParameters() is var parameters && parameters.Length > 0 && parameters.All(parameter => type.GetProperty(parameter.Name!) != null));
+            constructor.GetParameters() is var parameters && parameters.Length > 0
+                && parameters.All(parameter => type.GetProperty(parameter.Name!) != null));
 }

@@ -24,7 +24,8 @@ internal sealed class SceneMembers
         foreach (var level in Members.Line(type))
         {
             foreach (var property in level.GetProperties(Declared).OrderBy(property => property.MetadataToken))
-                if (property.GetIndexParameters().Length == 0 && seen.Add(property.Name) && Counts(property, property.GetMethod?.IsPublic == true))
+                if (property.GetIndexParameters().Length == 0 && seen.Add(property.Name)
+                    && Counts(property, property.GetMethod?.IsPublic == true))
                     Add(new Member(property, alsoHidden: property.IsDefined(typeof(InScenesAttribute))));
             foreach (var field in level.GetFields(Declared).OrderBy(field => field.MetadataToken))
                 if (Counts(field, field.IsPublic)) Add(new Member(field));
@@ -33,7 +34,9 @@ internal sealed class SceneMembers
 
         void Add(Member member)
         {
-            if (member.CanRead && !member.Type.IsSubclassOf(typeof(Delegate)) && (member.CanWrite || HoldsItsOwn(member)) && _byName.TryAdd(NameOf(member), member)) all.Add(member);
+            if (member.CanRead && !member.Type.IsSubclassOf(typeof(Delegate)) && (member.CanWrite || HoldsItsOwn(member))
+                && _byName.TryAdd(NameOf(member), member))
+                all.Add(member);
         }
     }
 
@@ -56,9 +59,11 @@ internal sealed class SceneMembers
 
     private static bool Counts(MemberInfo member, bool isPublic) =>
         !member.IsDefined(typeof(CompilerGeneratedAttribute), inherit: false)
-        && (isPublic && !Attribute.IsDefined(member, typeof(NotInScenesAttribute)) || member.IsDefined(typeof(InScenesAttribute), inherit: false));
+        && (isPublic && !Attribute.IsDefined(member, typeof(NotInScenesAttribute))
+            || member.IsDefined(typeof(InScenesAttribute), inherit: false));
 
     /// <summary>Without a setter, but with a value of its own that can be filled. One that is worked out anew cannot.</summary>
     private static bool HoldsItsOwn(Member member) =>
-        member.IsStored && (member.Type.IsAssignableTo(typeof(ISceneEvent)) || member.Type.IsAssignableTo(typeof(IList)) && !member.Type.IsArray || SceneData.IsSettings(member.Type));
+        member.IsStored && (member.Type.IsAssignableTo(typeof(ISceneEvent))
+            || member.Type.IsAssignableTo(typeof(IList)) && !member.Type.IsArray || SceneData.IsSettings(member.Type));
 }

@@ -25,9 +25,12 @@ public static class TextValue
         [typeof(byte)] = Whole<byte>(),
         [typeof(sbyte)] = Whole<sbyte>(),
         [typeof(float)] = new("a number", text => ReadNumber(text)),
-        [typeof(double)] = new("a number", text => double.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out var value) && !double.IsNaN(value) ? value : null),
-        [typeof(decimal)] = new("a number", text => decimal.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out var value) ? value : null),
-        [typeof(TimeSpan)] = new("a number of seconds", text => ReadNumber(text) is > -1e9f and < 1e9f and var seconds ? TimeSpan.FromSeconds(seconds) : null),
+        [typeof(double)] = new("a number",
+            text => double.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out var value) && !double.IsNaN(value) ? value : null),
+        [typeof(decimal)] =
+            new("a number", text => decimal.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out var value) ? value : null),
+        [typeof(TimeSpan)] = new("a number of seconds",
+            text => ReadNumber(text) is > -1e9f and < 1e9f and var seconds ? TimeSpan.FromSeconds(seconds) : null),
         [typeof(Vector2)] = Numbers(2, n => new Vector2(n[0], n[1])),
         [typeof(Vector3)] = Numbers(3, n => new Vector3(n[0], n[1], n[2])),
         [typeof(Vector4)] = Numbers(4, n => new Vector4(n[0], n[1], n[2], n[3])),
@@ -38,10 +41,13 @@ public static class TextValue
         [typeof(IntRect)] = WholeNumbers(4, n => new IntRect(n[0], n[1], n[2], n[3]), "x, y, width and height such as 0, 0, 16, 9"),
         [typeof(Offsets)] = WholeNumbers(4, n => new Offsets(n[0], n[1], n[2], n[3]), "left, right, top and bottom such as 8, 8, 4, 4"),
         [typeof(Color)] = new("a colour such as \"#FFB35C\", in quotation marks", text => Color.TryParse(text, out var color) ? color : null),
-        [typeof(ByteColor)] = new("a colour such as \"#FFB35C\", in quotation marks", text => Color.TryParse(text, out var color) ? (ByteColor)color : null),
-        [typeof(Between)] = new("a number, or the least and the most such as 0.5, 2", text => ReadNumbers(text, 2) is { } numbers ? new Between(numbers[0], numbers[1]) : null),
+        [typeof(ByteColor)] =
+            new("a colour such as \"#FFB35C\", in quotation marks", text => Color.TryParse(text, out var color) ? (ByteColor)color : null),
+        [typeof(Between)] = new("a number, or the least and the most such as 0.5, 2",
+            text => ReadNumbers(text, 2) is { } numbers ? new Between(numbers[0], numbers[1]) : null),
         [typeof(NameHash)] = new("a name", text => new NameHash(text)),
-        [typeof(AnimatorConditions)] = new("conditions such as Speed > 0.1, not IsRight", text => AnimatorConditions.TryParse(text, out var conditions) ? (object)conditions : null),
+        [typeof(AnimatorConditions)] = new("conditions such as Speed > 0.1, not IsRight",
+            text => AnimatorConditions.TryParse(text, out var conditions) ? (object)conditions : null),
         [typeof(LayerMask)] = new("names of layers such as Default, UI", text => ReadLayers(text)),
         [typeof(InteractionMask)] = new("names of interaction layers such as Default, Teleport", text => InteractionLayers.Read(text)),
     };
@@ -60,7 +66,8 @@ public static class TextValue
     }
 
     private static Kind Whole<T>() where T : struct, INumberBase<T> =>
-        new("a whole number", text => T.TryParse(text, NumberStyles.AllowLeadingSign, CultureInfo.InvariantCulture, out var value) ? value : null);
+        new("a whole number",
+            text => T.TryParse(text, NumberStyles.AllowLeadingSign, CultureInfo.InvariantCulture, out var value) ? value : null);
 
     private static Kind Numbers<T>(int count, Func<float[], T> make, string? description = null) where T : struct =>
         new(description ?? $"{count} numbers such as {string.Join(", ", Enumerable.Range(1, count))}",
@@ -68,7 +75,9 @@ public static class TextValue
 
     private static Kind WholeNumbers<T>(int count, Func<int[], T> make, string? description = null) where T : struct =>
         new(description ?? $"{count} whole numbers such as {string.Join(", ", Enumerable.Range(1, count))}",
-            text => ReadNumbers(text, count) is { } numbers && Array.TrueForAll(numbers, float.IsInteger) ? make(Array.ConvertAll(numbers, number => (int)number)) : null);
+            text => ReadNumbers(text, count) is { } numbers && Array.TrueForAll(numbers, float.IsInteger)
+                ? make(Array.ConvertAll(numbers, number => (int)number))
+                : null);
 
     /// <summary>As many numbers as asked for, or one that counts for all of them.</summary>
     private static float[]? ReadNumbers(string text, int count)

@@ -13,7 +13,8 @@ internal static class AssetLoaders
         Types.Update();
         lock (ByType)
             return ByType.TryGetValue(type, out var loaders) ? loaders : ByType[type] =
-                [.. All.Where(loader => loader.KindFor(type) != null).OrderByDescending(loader => loader.Endings[0].Length).ThenBy(loader => loader.GetType().Name, StringComparer.Ordinal)];
+                [.. All.Where(loader => loader.KindFor(type) != null).OrderByDescending(loader => loader.Endings[0].Length)
+                    .ThenBy(loader => loader.GetType().Name, StringComparer.Ordinal)];
     }
 
     private static void Add(Type type)

@@ -20,7 +20,8 @@ public sealed class Resources : IDisposable
     {
         (_source, _otherwise) = (source, otherwise);
         // Of several that fit a name, the one nearest to the top counts.
-        _pathsByFileName = source.Files.OrderBy(path => path.Count(letter => letter == '/')).ThenBy(path => path, StringComparer.Ordinal).ToLookup(FileNameOf);
+        _pathsByFileName = source.Files.OrderBy(path => path.Count(letter => letter == '/'))
+            .ThenBy(path => path, StringComparer.Ordinal).ToLookup(FileNameOf);
         _loads = new(Read, loaded => loaded.Resource is EngineObject { IsDestroyed: true });
     }
 
@@ -67,7 +68,9 @@ public sealed class Resources : IDisposable
         }
         if (_otherwise?.Has(type, name) == true) return _otherwise.Load(type, name, out problem);
         var loaders = AssetLoaders.For(type);
-        problem = loaders.Length == 0 ? $"Nothing can load a {type.Name} such as \"{name}\"." : $"There is no {type.Name} \"{name}\".{NearestName.Hint(name, NamesFor(loaders))}";
+        problem = loaders.Length == 0
+            ? $"Nothing can load a {type.Name} such as \"{name}\"."
+            : $"There is no {type.Name} \"{name}\".{NearestName.Hint(name, NamesFor(loaders))}";
         return loaders.FirstOrDefault()?.StandInFor(type);
     }
 

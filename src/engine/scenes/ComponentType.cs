@@ -45,5 +45,5 @@ internal sealed class ComponentType
     }
 
     private bool Overrides(string step, params Type[] arguments) =>
-        Type.GetMethod(step, BindingFlags.Instance | BindingFlags.NonPublic | BindingFlags.Public, arguments)!.DeclaringType != typeof(Component);
+        Type.GetMethod(step, BindingFlags.Instance | BindingFlags.NonPublic, arguments)!.DeclaringType != typeof(Component);
 }

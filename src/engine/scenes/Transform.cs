@@ -122,7 +122,8 @@ public class Transform : Component
     {
         if (parent == Parent || IsDestroyed) return;
         for (var above = parent; above != null; above = above.Parent)
-            if (above == this) throw new InvalidOperationException($"{SceneObject.Path} cannot move below its own part {parent!.SceneObject.Path}.");
+            if (above == this)
+                throw new InvalidOperationException($"{SceneObject.Path} cannot move below its own part {parent!.SceneObject.Path}.");
 
         var (position, rotation, scale) = (Position, WorldRotation, WorldScale);
         var former = Parent;

@@ -12,7 +12,8 @@ public sealed record LaunchSettings
     [Setting("KOVRA_SETTINGS", "A text file with lines such as `KOVRA_NET_LOSS=5`. The environment wins over it.")]
     public string SettingsFile { get; init; } = "";
 
-    [Setting("KOVRA_DATA_FOLDER", "Where this process keeps its saves and its log. Two processes never share one. Without it, a folder of the user's own, one for each program.")]
+    [Setting("KOVRA_DATA_FOLDER", "Where this process keeps its saves and its log. Two processes never share one. Without it, "
+        + "a folder of the user's own, one for each program.")]
     public string DataFolder { get; init; } = "";
 
     [Setting("KOVRA_PILOT", "Reads commands on standard input and answers on standard output; see pilot.md.")]
@@ -23,7 +24,8 @@ public sealed record LaunchSettings
 
     // ---- this device ----
 
-    [Setting("KOVRA_DEVICE", "What the program takes this machine for: `Desktop`, `LinuxDesktop`, `Phone`, `Headset`, `Editor` or `Server`. `Desktop` is the Windows desktop kind, also on Linux; `Editor` lets the scene choose.")]
+    [Setting("KOVRA_DEVICE", "What the program takes this machine for: `Desktop`, `LinuxDesktop`, `Phone`, `Headset`, "
+        + "`Editor` or `Server`. `Desktop` is the Windows desktop kind, also on Linux; `Editor` lets the scene choose.")]
     public DeviceKind Device { get; init; } = DeviceKind.Desktop;
 
     [Setting("KOVRA_XR", "Whether a headset is worn. Without it, true for the device `Headset`.")]
@@ -38,7 +40,9 @@ public sealed record LaunchSettings
     [Setting("KOVRA_SOUND", "Where the sound goes: `device`, `none`, or the path of a WAV file to write.")]
     public string Sound { get; init; } = "device";
 
-    [Setting("KOVRA_MICROPHONES", "Microphones to simulate in place of the machine's own: names with a sound file or a tone in hertz, as in `Desk=voice.wav;Headset=440`. `@16000,8000` after it lists the only rates that it takes to, `@44100!` the one that it records at whatever is wished for.")]
+    [Setting("KOVRA_MICROPHONES", "Microphones to simulate in place of the machine's own: names with a sound file or a tone in "
+        + "hertz, as in `Desk=voice.wav;Headset=440`. `@16000,8000` after it lists the only rates that it takes to, "
+        + "`@44100!` the one that it records at whatever is wished for.")]
     public string Microphones { get; init; } = "";
 
     // ---- the network ----

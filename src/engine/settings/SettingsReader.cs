@@ -63,7 +63,8 @@ public sealed class SettingsReader
         if (!_properties.TryGetValue(name, out var property))
             _remarks.Add($"{place} sets {name}, which does not exist.{NearestName.Hint(name, _properties.Keys)}");
         else if (text != "" && !TrySet(settings, property, text))
-            _remarks.Add($"{place} sets {name} to something that is not {Describe(property.PropertyType)}. It stays {Write(property.GetValue(settings))}.");
+            _remarks.Add($"{place} sets {name} to something that is not {Describe(property.PropertyType)}. "
+                + $"It stays {Write(property.GetValue(settings))}.");
     }
 
     private static bool TrySet(LaunchSettings settings, PropertyInfo property, string text)

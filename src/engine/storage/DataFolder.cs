@@ -34,7 +34,8 @@ public sealed class DataFolder : IDisposable
         }
         catch (Exception failure) when (failure is IOException or UnauthorizedAccessException)
         {
-            throw new IOException($"The data folder {path} cannot be used; another Kovra may be using it. Give this one its own with KOVRA_DATA_FOLDER. ({failure.Message})", failure);
+            throw new IOException($"The data folder {path} cannot be used; another Kovra may be using it. "
+                + $"Give this one its own with KOVRA_DATA_FOLDER. ({failure.Message})", failure);
         }
         try { return new DataFolder(path, claim); }
         catch
@@ -46,7 +47,8 @@ public sealed class DataFolder : IDisposable
 
     /// <summary>Where a program keeps its data when no setting says otherwise.</summary>
     public static string DefaultFor(string program) => System.IO.Path.Combine(
-        Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.DoNotVerify), "Kovra", program);
+        Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.DoNotVerify),
+        "Kovra", program);
 
     public void Dispose()
     {

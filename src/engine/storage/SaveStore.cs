@@ -131,7 +131,8 @@ public sealed class SaveStore : IDisposable
         {
             Volatile.Write(ref _flushing, 0);
             try { RandomAccess.FlushToDisk(file); }
-            catch (Exception failure) when (failure is IOException or ObjectDisposedException) { } // Closed or replaced meanwhile; both flush by themselves.
+            // Closed or replaced meanwhile; both flush by themselves.
+            catch (Exception failure) when (failure is IOException or ObjectDisposedException) { }
         });
     }
 
@@ -157,7 +158,9 @@ public sealed class SaveStore : IDisposable
             start += length + 1;
             _end = start;
         }
-        if (damaged > 0) Log.Warning($"The saves hold damaged lines ({damaged}), which are left out; the old file is {PrivateFiles.SetAside(_path, keepOriginal: true)}.");
+        if (damaged > 0)
+            Log.Warning($"The saves hold damaged lines ({damaged}), which are left out; "
+                + $"the old file is {PrivateFiles.SetAside(_path, keepOriginal: true)}.");
         if (_end != bytes.Length || damaged > 0 || _end > 2 * LiveBytes) LeaveOutOutdated();
     }
 

@@ -6,5 +6,6 @@ namespace Kovra.Netcode;
 public static class SignatureText
 {
     public static string Of(MethodInfo method) =>
-        $"{method.ReturnType.FullName} {method.DeclaringType!.FullName}::{method.Name}({string.Join(",", method.GetParameters().Select(static parameter => parameter.ParameterType.FullName))})";
+        $"{method.ReturnType.FullName} {method.DeclaringType!.FullName}::{method.Name}"
+        + $"({string.Join(",", method.GetParameters().Select(static parameter => parameter.ParameterType.FullName))})";
 }

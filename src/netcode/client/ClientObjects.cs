@@ -129,7 +129,8 @@ internal sealed class ClientObjects(ClientSession session)
                 if (candidate.SceneId != 0) _inScene[candidate.SceneId] = candidate;
             if (!_inScene.TryGetValue(message.SceneId, out thing))
             {
-                Log.Error($"The server spawned the scene object {message.SceneId:X16}, which this client's scene lacks. They may have loaded different scenes.");
+                Log.Error($"The server spawned the scene object {message.SceneId:X16}, which this client's scene lacks. "
+                    + "They may have loaded different scenes.");
                 return null;
             }
         }

@@ -134,7 +134,8 @@ internal sealed class ClientSession : IDisposable
         if (State != ClientState.Authenticating || !_authenticatorAccepts || _welcome is not { } welcome) return;
         State = ClientState.Connected;
         // A server that has moved on since its start takes newcomers along before they get ready.
-        if (welcome.scene.Length > 0 && !ServerSession.Of(_world).IsActive && welcome.scene != _world.Scenes.Active.Name) ChangeScene(welcome.scene);
+        if (welcome.scene.Length > 0 && !ServerSession.Of(_world).IsActive && welcome.scene != _world.Scenes.Active.Name)
+            ChangeScene(welcome.scene);
         Manager!.OnClientConnect();
     }
 

@@ -40,7 +40,8 @@ public static class NetworkClient
 
     public static void AddPlayer() => Session.Send(default(AddPlayerMessage));
 
-    public static void Send<T>(T message, Channel channel = Channel.Reliable) where T : struct, INetworkMessage<T> => Session.Send(message, channel);
+    public static void Send<T>(T message, Channel channel = Channel.Reliable) where T : struct, INetworkMessage<T> =>
+        Session.Send(message, channel);
 
     /// <param name="handler">Takes the place of an earlier handler for the same message.</param>
     /// <param name="needsAuthentication">Without it, the message is read before the server has let us in.</param>

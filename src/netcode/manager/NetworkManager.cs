@@ -163,7 +163,8 @@ public class NetworkManager : Behaviour
 
     /// <summary>A connection ends for a reason that neither side chose; its disconnect follows.</summary>
     public virtual void OnServerError(NetworkConnection connection, DisconnectReason error, string message) { }
-    public virtual void OnServerTransportException(NetworkConnection? connection, Exception exception) => Log.Error($"The server's transport failed. {exception}");
+    public virtual void OnServerTransportException(NetworkConnection? connection, Exception exception) =>
+        Log.Error($"The server's transport failed. {exception}");
     public virtual void OnServerChangeScene(string name) { }
     public virtual void OnServerSceneChanged(string name) { }
 

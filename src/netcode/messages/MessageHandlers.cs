@@ -19,7 +19,8 @@ internal sealed class MessageHandlers
     public void Set(string name, ushort id, MessageHandler handler, bool needsAuthentication = true)
     {
         if (_entries.TryGetValue(id, out var other) && other.Name != name)
-            throw new InvalidOperationException($"The messages {name} and {other.Name} have the same number on the wire. Give one of them another name.");
+            throw new InvalidOperationException(
+                $"The messages {name} and {other.Name} have the same number on the wire. Give one of them another name.");
         _entries[id] = new Entry(name, handler, needsAuthentication);
     }
 

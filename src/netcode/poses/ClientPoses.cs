@@ -13,7 +13,8 @@ internal sealed class ClientPoses(ClientSession session, SessionClock clock) : P
     {
         if (thing.IsServer || thing.IsLocalPlayer || !thing.IsOwned) return;
         foreach (var component in thing.Components)
-            if (component is NetworkTransform { IsSource: true } transform && transform.TakeNews(out var pose)) SendExact(transform, pose, isJump: false);
+            if (component is NetworkTransform { IsSource: true } transform && transform.TakeNews(out var pose))
+                SendExact(transform, pose, isJump: false);
     }
 
     /// <summary>Each transform has its own rate, so this runs with every frame.</summary>
@@ -39,7 +40,8 @@ internal sealed class ClientPoses(ClientSession session, SessionClock clock) : P
         var poses = new PosePacket.Reader(ref reader, clock);
         var now = clock.Now;
         while (poses.TryRead(ref reader, out var id, out var at, out var pose))
-            if (ById.TryGetValue(id, out var transform) && !transform.IsSource) transform.Take(pose.Unpack(transform.KnownScale), at, now, isJump: false);
+            if (ById.TryGetValue(id, out var transform) && !transform.IsSource)
+                transform.Take(pose.Unpack(transform.KnownScale), at, now, isJump: false);
     }
 
     public void ReadExact(NetworkConnection? _, ref MessageReader reader)

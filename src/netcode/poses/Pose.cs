@@ -52,7 +52,8 @@ internal readonly record struct PackedPose(ulong Position, uint Rotation)
 
     public Pose Unpack(Vector3 scale)
     {
-        return new Pose(new Vector3(Axis(Position), Axis(Position >> BitsOfAxis), Axis(Position >> 2 * BitsOfAxis)) / 1000, Unpack(Rotation), scale);
+        var millimetres = new Vector3(Axis(Position), Axis(Position >> BitsOfAxis), Axis(Position >> 2 * BitsOfAxis));
+        return new Pose(millimetres / 1000, Unpack(Rotation), scale);
 
         static float Axis(ulong steps) => (int)(steps & (1 << BitsOfAxis) - 1) - HalfRange;
     }

@@ -44,7 +44,9 @@ internal sealed class ServerPoses(ServerSession session, World world) : PoseTabl
     public void ReadExact(NetworkConnection from, ref MessageReader reader)
     {
         var exact = ExactPose.Read(ref reader, _clock);
-        if (reader.Failed || !ById.TryGetValue(exact.Id, out var transform) || transform.Mover != from || !transform.Accepts(exact.At, exact.IsJump)) return;
+        if (reader.Failed || !ById.TryGetValue(exact.Id, out var transform) || transform.Mover != from
+            || !transform.Accepts(exact.At, exact.IsJump))
+            return;
         var at = Stamp(transform, exact.At);
         SendExact(transform, exact.Pose, at, exact.IsJump, except: from);
         Show(transform, exact.Pose, at, exact.IsJump);
@@ -141,8 +143,8 @@ internal sealed class ServerPoses(ServerSession session, World world) : PoseTabl
         {
             var transform = _passedOn[i];
             var thing = transform.NetworkObject!;
-            _entries[i] = new Entry(transform.PoseId, PosePacket.AgeOf(now - transform.LatestAt), (byte)(_tick - transform.LatestTick), transform.Latest,
-                thing.Observers, transform.Mover, needsPlace ? thing.Transform.Position : default);
+            _entries[i] = new Entry(transform.PoseId, PosePacket.AgeOf(now - transform.LatestAt), (byte)(_tick - transform.LatestTick),
+                transform.Latest, thing.Observers, transform.Mover, needsPlace ? thing.Transform.Position : default);
         }
         return _entries.AsSpan(0, _passedOn.Count);
     }
@@ -170,5 +172,6 @@ internal sealed class ServerPoses(ServerSession session, World world) : PoseTabl
     private static int StepAt(float squaredDistance, float near) =>
         squaredDistance <= near * near ? 1 : squaredDistance <= 4 * near * near ? 2 : RarestStep;
 
-    private readonly record struct Entry(uint Id, byte Age, byte TicksAgo, PackedPose Pose, Audience Observers, NetworkConnection? Mover, Vector3 Place);
+    private readonly record struct Entry(uint Id, byte Age, byte TicksAgo, PackedPose Pose,
+        Audience Observers, NetworkConnection? Mover, Vector3 Place);
 }

@@ -44,7 +44,8 @@ public static class NetworkServer
     public static void AddPlayer(NetworkConnection connection, SceneObject player)
     {
         if (!Expected()) return;
-        if (connection.Player != null || !connection.IsOpen) Log.Warning($"{connection} {(connection.IsOpen ? "has a player already" : "is closed")}; {player} was not spawned.");
+        if (connection.Player != null || !connection.IsOpen)
+            Log.Warning($"{connection} {(connection.IsOpen ? "has a player already" : "is closed")}; {player} was not spawned.");
         else if (Identity(player) is { } networked) Session.Objects.Spawn(networked, connection, asPlayer: true);
     }
 
@@ -61,7 +62,8 @@ public static class NetworkServer
 
     /// <param name="handler">Takes the place of an earlier handler for the same message.</param>
     /// <param name="needsAuthentication">A connection that sends it without having been let in is closed.</param>
-    public static void RegisterHandler<T>(Action<NetworkConnection, T> handler, bool needsAuthentication = true) where T : struct, INetworkMessage<T> =>
+    public static void RegisterHandler<T>(Action<NetworkConnection, T> handler, bool needsAuthentication = true)
+        where T : struct, INetworkMessage<T> =>
         Session.Handlers.Set<T>((from, message) => handler(from!, message), needsAuthentication);
 
     public static void UnregisterHandler<T>() where T : struct, INetworkMessage<T> => Session.Handlers.Remove(T.WireId);

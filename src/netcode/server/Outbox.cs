@@ -49,7 +49,8 @@ internal sealed class Outbox(ServerSession session)
     {
         if (message.Length > LongestMessage)
         {
-            Log.Error($"A message of {message.Length} bytes was not sent: {LongestMessage} is the most. Send large things in parts, or as files.");
+            Log.Error($"A message of {message.Length} bytes was not sent: {LongestMessage} is the most. Send large things in parts, "
+                + "or as files.");
             return;
         }
         packet.WriteUInt((uint)message.Length);

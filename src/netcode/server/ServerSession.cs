@@ -145,7 +145,8 @@ internal sealed class ServerSession : IDisposable
     // A host runs at the pace of its screen.
     private void SetPace()
     {
-        if (IsActive && !_transports.Exists(static transport => transport is LocalServerTransport { IsHost: true })) _world.Pace.FrameRate = TickRate;
+        if (IsActive && !_transports.Exists(static transport => transport is LocalServerTransport { IsHost: true }))
+            _world.Pace.FrameRate = TickRate;
     }
 
     private void Receive()
@@ -177,7 +178,8 @@ internal sealed class ServerSession : IDisposable
         var place = 0;
         while (_placesLeft.Contains(place) || Connections.Exists(other => other.Place == place)) place++;
         // The host's own client is number 0 and exists once.
-        var connection = new NetworkConnection(this, transport, number, transport is LocalServerTransport { IsHost: true } ? 0 : ++_lastConnection, place);
+        var id = transport is LocalServerTransport { IsHost: true } ? 0 : ++_lastConnection;
+        var connection = new NetworkConnection(this, transport, number, id, place);
         _byNumber.Add((transport, number), connection);
         Connections.Add(connection);
         if (Manager!.Authenticator is { } authenticator) authenticator.OnServerAuthenticate(connection);
@@ -221,7 +223,8 @@ internal sealed class ServerSession : IDisposable
             if (connection.IsAuthenticated) connection.NoteRefusal($"a message of the unknown kind {id:X4}");
             else CloseForBadData(connection, $"a message of the unknown kind {id:X4}");
         }
-        else if (handler.NeedsAuthentication && !connection.IsAuthenticated) CloseForBadData(connection, $"{handler.Name} without having been let in");
+        else if (handler.NeedsAuthentication && !connection.IsAuthenticated)
+            CloseForBadData(connection, $"{handler.Name} without having been let in");
         else
         {
             try { handler.Run(connection, ref message); }

@@ -60,7 +60,9 @@ sealed class ClientHandshake : IDisposable
 
         var id = answer.ReadRaw(4);
         var key = answer.ReadRaw(KeyExchange.PublicSize);
-        return !answer.Failed && _keys.Agree(key, asServer: false) is { } seal ? new Link(BinaryPrimitives.ReadUInt32LittleEndian(id), seal, from.Copy(), handle, now) : null;
+        return !answer.Failed && _keys.Agree(key, asServer: false) is { } seal
+            ? new Link(BinaryPrimitives.ReadUInt32LittleEndian(id), seal, from.Copy(), handle, now)
+            : null;
     }
 
     public void Dispose() => _keys.Dispose();

@@ -6,6 +6,9 @@ namespace Kovra.Netcode;
 /// <summary>A client's connection over UDP. protocol.md tells what travels.</summary>
 public sealed class ClientTransport : IClientTransport
 {
+    // The server cannot be asked again while we are busy, as with the first frames of a room: that time is not its fault.
+    private const double LongestCountedFrame = 0.5;
+
     private readonly OpenPort _open;
     private readonly TimeProvider _time;
 
@@ -18,7 +21,8 @@ public sealed class ClientTransport : IClientTransport
     private PacketTrain? _train;
     private Heartbeat? _heartbeat;
     private ushort _serverPort;
-    private double _beganAt;
+    private double _waited;
+    private double _lookedAt;
 
     /// <param name="settings">May ask for a bad network.</param>
     public ClientTransport(LaunchSettings? settings = null) : this(UdpPort.In(LinkWeather.Of(settings)), TimeProvider.System) { }
@@ -38,7 +42,7 @@ public sealed class ClientTransport : IClientTransport
         _train = new PacketTrain(_port);
         _heartbeat = new Heartbeat(_port, _time);
         _serverPort = port;
-        _beganAt = Now;
+        (_waited, _lookedAt) = (0, Now);
         _lookUp = IPAddress.TryParse(address, out var known) ? Task.FromResult<IPAddress[]>([known]) : Dns.GetHostAddressesAsync(address);
     }
 
@@ -50,6 +54,8 @@ public sealed class ClientTransport : IClientTransport
     {
         var now = Now;
         while (_port != null && _port.TryReceive(out var packet)) Read(packet, now);
+        _waited += Math.Min(now - _lookedAt, LongestCountedFrame);
+        _lookedAt = now;
 
         if (_link?.End is { } reason)
         {
@@ -58,7 +64,7 @@ public sealed class ClientTransport : IClientTransport
         }
         else if (_link?.IsSilent(now) == true) End(DisconnectReason.NothingHeard);
         else if (_handshake?.IsRefused == true) End(DisconnectReason.Full);
-        else if (_port != null && _link == null && now - _beganAt > ClientHandshake.LongestWait) End(DisconnectReason.Unreachable);
+        else if (_port != null && _link == null && _waited > ClientHandshake.LongestWait) End(DisconnectReason.Unreachable);
     }
 
     public void Flush()
@@ -76,11 +82,12 @@ public sealed class ClientTransport : IClientTransport
     private void BeginHandshake(Task<IPAddress[]> lookUp)
     {
         _lookUp = null;
-        if (lookUp.IsCompletedSuccessfully) _handshake = new ClientHandshake(_port!, lookUp.Result.Select(address => new IPEndPoint(address, _serverPort)));
+        if (lookUp.IsCompletedSuccessfully)
+            _handshake = new ClientHandshake(_port!, lookUp.Result.Select(address => new IPEndPoint(address, _serverPort)));
         else
         {
             Log.Warning($"The server's name has no address: {lookUp.Exception?.InnerException?.Message}");
-            _beganAt = double.NegativeInfinity; // Waiting longer would not help.
+            _waited = double.PositiveInfinity; // Waiting longer would not help.
         }
     }
 

@@ -63,7 +63,9 @@ sealed class Link : IDisposable
     public void Send(ReadOnlySpan<byte> message, Channel channel)
     {
         var longest = channel == Channel.Reliable ? MessageLimits.LongestReliable : MessageLimits.LongestUnreliable;
-        if (message.Length > longest) throw new ArgumentException($"A message of {message.Length} bytes is too long for the {channel} channel, which takes {longest}. Split it{(channel == Channel.Unreliable ? ", or send it reliably" : "")}.");
+        if (message.Length > longest)
+            throw new ArgumentException($"A message of {message.Length} bytes is too long for the {channel} channel, "
+                + $"which takes {longest}. Split it{(channel == Channel.Unreliable ? ", or send it reliably" : "")}.");
         if (message.IsEmpty) throw new ArgumentException("An empty message would not arrive. Give it at least its id.");
         if (!IsOpen) return;
         if (channel == Channel.Unreliable) _ticks.Add(message);

@@ -70,4 +70,5 @@ public delegate void ClientMessageHandler(ReadOnlySpan<byte> message, Channel ch
 /// Round trip in seconds, and how much it varies; bytes since the connection began; the share of packets that got lost
 /// lately, 0 to 1. BytesWaiting are reliable ones that did not arrive yet: where they pile up, send less.
 /// </summary>
-public readonly record struct ConnectionQuality(float RoundTrip, float RoundTripVariance, long BytesSent, long BytesReceived, float LossShare, int BytesWaiting);
+public readonly record struct ConnectionQuality(float RoundTrip, float RoundTripVariance, long BytesSent,
+    long BytesReceived, float LossShare, int BytesWaiting);

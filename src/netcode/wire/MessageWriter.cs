@@ -83,7 +83,9 @@ public sealed class MessageWriter : IDisposable
     {
         if (value == null) { WriteUShort(0); return; }
         var size = Encoding.UTF8.GetByteCount(value);
-        if (size > LongestText) throw new ArgumentException($"A text of {size} bytes is too long for a message; {LongestText} is the most. Cut it, or send it as bytes.", nameof(value));
+        if (size > LongestText)
+            throw new ArgumentException($"A text of {size} bytes is too long for a message; {LongestText} is the most. Cut it, "
+                + "or send it as bytes.", nameof(value));
         WriteUShort((ushort)(size + 1));
         Encoding.UTF8.GetBytes(value, Extend(size));
     }

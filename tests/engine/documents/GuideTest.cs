@@ -16,7 +16,8 @@ public sealed partial class GuideTest : IDisposable
         var root = new DirectoryInfo(AppContext.BaseDirectory);
         while (!File.Exists(Path.Combine(root.FullName, "Kovra.slnx"))) root = root.Parent!;
         var guide = File.ReadAllText(Path.Combine(root.FullName, "docs", page));
-        return new Resources(new TestFiles([.. Example.Matches(guide).Select(match => (match.Groups["file"].Value, match.Groups["text"].Value))]));
+        return new Resources(
+            new TestFiles([.. Example.Matches(guide).Select(match => (match.Groups["file"].Value, match.Groups["text"].Value))]));
     }
 
     [Fact]

@@ -34,7 +34,8 @@ public sealed class LookOfThingsTest : IDisposable
         var table = scene.FindByPath("Table")!.Find<MeshRenderer>()!;
         Assert.Equal(new Vector3(2, 0.5f, 1), table.Mesh!.Bounds.Size);
         var glass = table.SharedMaterial!;
-        Assert.Equal(("glass", Shaders.Standard, 0.1f, true), (glass.Name, glass.Shader, glass.GetFloat("roughnessFactor"), glass.HasKeyword(Shader.BlendKeyword)));
+        Assert.Equal(("glass", Shaders.Standard, 0.1f, true),
+            (glass.Name, glass.Shader, glass.GetFloat("roughnessFactor"), glass.HasKeyword(Shader.BlendKeyword)));
         Assert.Equal(new Vector4(3, 3, 0, 0), glass.GetVector(Material.TilingOf(Material.MainTexture)));
         Assert.Equal(4, glass.GetTexture(Material.MainTexture)!.Width);
 

@@ -100,7 +100,8 @@ public sealed class TemplateTest : IDisposable
     public void Templates_that_multiply_beyond_measure_are_cut_off()
     {
         _test.ExpectError("Templates bring more than");
-        var levels = Enumerable.Range(0, 9).Select(i => ($"Level{i}.template.yaml", $"children: [{string.Join(", ", Enumerable.Repeat($"{{ template: Level{i + 1} }}", 10))}]"));
+        var levels = Enumerable.Range(0, 9).Select(i =>
+            ($"Level{i}.template.yaml", $"children: [{string.Join(", ", Enumerable.Repeat($"{{ template: Level{i + 1} }}", 10))}]"));
         var files = Files([.. levels, ("Level9.template.yaml", "name: End")]);
         Assert.InRange(files.Load<Template>("Level0")!.Reading.Count, 1, 100_000);
     }

@@ -41,7 +41,8 @@ public sealed class EffectsLookTest
         frame.SetWidth(0.5f, 0.5f);
         frame.Closed = true;
         var picture = studio.Shoot("frame");
-        foreach (var (x, y) in new[] { (48, 45), (112, 45), (80, 13), (80, 77), (46, 11), (114, 79), (46, 79), (114, 11) }) Studio.Same(Color.White, picture, x, y);
+        foreach (var (x, y) in new[] { (48, 45), (112, 45), (80, 13), (80, 77), (46, 11), (114, 79), (46, 79), (114, 11) })
+            Studio.Same(Color.White, picture, x, y);
         Studio.Same(Color.Black, picture, 80, 45);
 
         frame.CornerPoints = 4;

@@ -16,7 +16,8 @@ public sealed class CertificateTest
     [InlineData("localhost", 1, false, "Failed 0")] // An authority that nobody knows.
     [InlineData("rooms.example", 1, true, "Failed 0")] // Made for another host.
     [InlineData("localhost", -1, true, "Failed 0")] // Ended yesterday.
-    public void Only_a_valid_certificate_for_the_host_from_a_trusted_authority_is_accepted(string host, int endsInDays, bool trusted, string outcome)
+    public void Only_a_valid_certificate_for_the_host_from_a_trusted_authority_is_accepted(string host,
+        int endsInDays, bool trusted, string outcome)
     {
         Assert.SkipUnless(OperatingSystem.IsLinux(), "Only here can a process be given an authority of its own.");
         using var authority = new TestAuthority();

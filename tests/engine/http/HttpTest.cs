@@ -37,16 +37,21 @@ public sealed class HttpTest
         await Http.Send(new HttpRequest("DELETE", $"{server.Address}/x"));
 
         var (form, json, parts) = (server.Requests[0], server.Requests[1], server.Requests[2]);
-        Assert.Equal(("POST", Token, "application/x-www-form-urlencoded", "mobileNumber=0912&a+b=%26%3D%C3%BC%2B+"), (form.Method, form.Headers["Authorization"], form.Headers["Content-Type"], form.Text));
+        Assert.Equal(("POST", Token, "application/x-www-form-urlencoded", "mobileNumber=0912&a+b=%26%3D%C3%BC%2B+"),
+            (form.Method, form.Headers["Authorization"], form.Headers["Content-Type"], form.Text));
         Assert.Equal(("application/json", """{"name":"مینا"}"""), (json.Headers["Content-Type"], json.Text));
         var boundary = parts.Headers["Content-Type"].Split("boundary=")[1];
         Assert.Equal(
-            [.. Encoding.UTF8.GetBytes($"--{boundary}\r\nContent-Disposition: form-data; name=\"name\"\r\nContent-Type: text/plain; charset=utf-8\r\n\r\nMina\r\n--{boundary}\r\nContent-Disposition: form-data; name=\"file\"; filename=\"تخته %221%22.jpg\"\r\nContent-Type: image/jpeg\r\n\r\n"),
+            [.. Encoding.UTF8.GetBytes($"--{boundary}\r\nContent-Disposition: form-data; name=\"name\"\r\nContent-Type: "
+                + $"text/plain; charset=utf-8\r\n\r\nMina\r\n--{boundary}\r\nContent-Disposition: form-data; name=\"file\"; "
+                + "filename=\"تخته %221%22.jpg\"\r\nContent-Type: image/jpeg\r\n\r\n"),
              1, 2, 255, .. Encoding.UTF8.GetBytes($"\r\n--{boundary}--\r\n")],
             parts.Body);
         Assert.Equal(("DELETE", "/x"), (server.Requests[3].Method, server.Requests[3].Path));
 
-        async Task Post(HttpBody body) => Assert.True((await Http.Send(new HttpRequest("POST", server.Address) { Headers = { ["Authorization"] = Token }, Body = body })).Succeeded);
+        async Task Post(HttpBody body) =>
+            Assert.True((await Http.Send(new HttpRequest("POST", server.Address) { Headers = { ["Authorization"] = Token }, Body = body }))
+                .Succeeded);
     }
 
     [Fact]
@@ -60,7 +65,8 @@ public sealed class HttpTest
             _ => Task.Delay(Timeout.Infinite),
         });
         var missing = await Http.Get($"{server.Address}/missing");
-        Assert.Equal((HttpState.Completed, 404, false, "<html>", "The service answered 404 Said so."), (missing.State, missing.Status, missing.Succeeded, missing.Text, missing.Error));
+        Assert.Equal((HttpState.Completed, 404, false, "<html>", "The service answered 404 Said so."),
+            (missing.State, missing.Status, missing.Succeeded, missing.Text, missing.Error));
 
         var late = await Http.Send(new HttpRequest("GET", $"{server.Address}/late") { TimeLimit = TimeSpan.FromMilliseconds(50) });
         Assert.Equal((HttpState.TimedOut, 0), (late.State, late.Status));

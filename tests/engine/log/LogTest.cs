@@ -6,7 +6,8 @@ public sealed class LogTest
 {
     [Fact]
     public void Text_from_outside_cannot_fake_a_line_or_steer_a_terminal() =>
-        Assert.Equal("Guest \\u001b[2Jevil\n    12:00 ERROR gone \\u202e ✅ سلام\ttab", Log.MakeVisible("Guest \u001b[2Jevil\r\n12:00 ERROR gone \u202e ✅ سلام\ttab"));
+        Assert.Equal("Guest \\u001b[2Jevil\n    12:00 ERROR gone \\u202e ✅ سلام\ttab",
+            Log.MakeVisible("Guest \u001b[2Jevil\r\n12:00 ERROR gone \u202e ✅ سلام\ttab"));
 
     [Fact]
     public void A_full_file_makes_room_and_the_last_one_is_kept()

@@ -39,7 +39,8 @@ public sealed class CurveTest
         Assert.Equal((1, 5), (step.Evaluate(0.999f), step.Evaluate(1)));
 
         // Both slopes level and reaching all the way: almost nothing happens until the middle.
-        var late = new AnimationCurve(new CurveKey(0, 0, OutWeight: 1, WeightedMode: WeightedMode.Both), new CurveKey(1, 1, InWeight: 1, WeightedMode: WeightedMode.Both));
+        var late = new AnimationCurve(new CurveKey(0, 0, OutWeight: 1, WeightedMode: WeightedMode.Both),
+            new CurveKey(1, 1, InWeight: 1, WeightedMode: WeightedMode.Both));
         Assert.Equal(0.5f, late.Evaluate(0.5f), 4);
         Assert.InRange(late.Evaluate(0.3f), 0.02f, 0.1f);
     }
@@ -51,14 +52,16 @@ public sealed class CurveTest
     [InlineData(GradientMode.Blend, 0.9f, 0, 1)]
     public void A_gradient_mixes_the_colours_of_its_keys(GradientMode mode, float time, float red, float blue)
     {
-        var gradient = new Gradient { Mode = mode, ColorKeys = [new(new Color(0, 0, 1), 0.5f), new(new Color(1, 0, 0), 0)], AlphaKeys = [new(0.5f, 0)] };
+        var gradient = new Gradient { Mode = mode, ColorKeys = [new(new Color(0, 0, 1), 0.5f), new(new Color(1, 0, 0), 0)],
+            AlphaKeys = [new(0.5f, 0)] };
         Assert.Equal(new Color(red, 0, blue, 0.5f), gradient.Evaluate(time));
     }
 
     [Fact]
     public void A_perceptual_gradient_keeps_its_ends_and_has_no_dark_middle()
     {
-        var gradient = new Gradient { Mode = GradientMode.PerceptualBlend, ColorKeys = [new(new Color(0, 0, 1), 0), new(new Color(1, 1, 0), 1)] };
+        var gradient =
+            new Gradient { Mode = GradientMode.PerceptualBlend, ColorKeys = [new(new Color(0, 0, 1), 0), new(new Color(1, 1, 0), 1)] };
         Assert.Equal(new Color(0, 0, 1), gradient.Evaluate(0));
         Assert.Equal(1, gradient.Evaluate(0.9999f).G, 2);
         Assert.True(gradient.Evaluate(0.5f).Grayscale > Color.Lerp(new Color(0, 0, 1), new Color(1, 1, 0), 0.5f).Grayscale);

@@ -96,7 +96,8 @@ public sealed class GltfReaderTest : IDisposable
         AssertNear(new Vector3(-1, 1, 0), mesh.Positions[2]);
         Assert.Equal(new Vector2(1, 1), mesh.TextureCoordinates[2]);
         foreach (var triangle in mesh.Triangles)
-            AssertNear(Vector3.UnitZ, Vector3.Cross(mesh.Positions[triangle[1]] - mesh.Positions[triangle[0]], mesh.Positions[triangle[2]] - mesh.Positions[triangle[0]]));
+            AssertNear(Vector3.UnitZ, Vector3.Cross(mesh.Positions[triangle[1]] - mesh.Positions[triangle[0]],
+                mesh.Positions[triangle[2]] - mesh.Positions[triangle[0]]));
         Assert.Equal(0, mesh.FindBlendShape("windy"));
         AssertNear(new Vector3(-0.5f, 1, 0), mesh.BlendShapes[0].PositionOffsets[1]);
 
@@ -126,7 +127,8 @@ public sealed class GltfReaderTest : IDisposable
     public static TheoryData<string, string, string> Broken => new()
     {
         { "anna.glb", "not a model at all", "anna.glb cannot be used" },
-        { "anna.gltf", "{ \"asset\": { \"version\": \"2.0\" }, \"buffers\": [{ \"byteLength\": 4, \"uri\": \"../../secret.bin\" }] }", "secret.bin" },
+        { "anna.gltf", "{ \"asset\": { \"version\": \"2.0\" }, \"buffers\": [{ \"byteLength\": 4, \"uri\": \"../../secret.bin\" }] }",
+            "secret.bin" },
         { "anna.doc", "", "Models end in .glb, .gltf" },
     };
 

@@ -14,17 +14,20 @@ public sealed class GltfWriterTest : IDisposable
         public Stream Open(string file) => new MemoryStream(data);
     }
 
-    private static Resources Save(SceneObject thing, params AnimationClip[] clips) => new(new OneFile("models/garden.glb", GltfWriter.Write(thing, clips)));
+    private static Resources Save(SceneObject thing, params AnimationClip[] clips) =>
+        new(new OneFile("models/garden.glb", GltfWriter.Write(thing, clips)));
 
     [Fact]
     public void What_was_made_in_code_comes_back_from_its_file()
     {
         var garden = new SceneObject("Garden");
         var bench = new SceneObject("Bench", garden.Transform);
-        (bench.Transform.LocalPosition, bench.Transform.LocalAngles, bench.Transform.LocalScale) = (new Vector3(3, 0, 1), new Vector3(10, 50, 0), new Vector3(1, 2, 1));
+        (bench.Transform.LocalPosition, bench.Transform.LocalAngles, bench.Transform.LocalScale) =
+            (new Vector3(3, 0, 1), new Vector3(10, 50, 0), new Vector3(1, 2, 1));
         var cup = new SceneObject("Cup", bench.Transform);
         var checks = new Picture(2, 2, [255, 0, 0, 255, 0, 255, 0, 255, 0, 0, 255, 255, 255, 255, 255, 255]) { Name = "checks" };
-        var paint = new Material(Shaders.Standard) { Name = "Paint" }.SetColor(Material.MainColor, new Color(0.25f, 0.5f, 0.75f)).SetFloat("roughnessFactor", 0.3f).SetTexture(Material.MainTexture, checks);
+        var paint = new Material(Shaders.Standard) { Name = "Paint" }.SetColor(Material.MainColor, new Color(0.25f, 0.5f, 0.75f))
+            .SetFloat("roughnessFactor", 0.3f).SetTexture(Material.MainTexture, checks);
         var mesh = SimpleMesh.Cylinder(0.1f, 0.2f, 8);
         mesh.Colors = [.. mesh.Positions.Select(_ => new Color(1, 0.5f, 0.2f))];
         cup.Add<MeshRenderer>(renderer => (renderer.Mesh, renderer.SharedMaterials) = (mesh, [paint]));

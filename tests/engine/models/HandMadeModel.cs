@@ -15,12 +15,16 @@ internal sealed class HandMadeModel
     public int Floats(string type, params float[] values)
     {
         var size = type switch { "VEC2" => 2, "VEC3" => 3, "VEC4" => 4, "MAT4" => 16, _ => 1 };
-        var ends = type is "VEC3" or "SCALAR" ? $", \"min\": [{Ends(values, size, Enumerable.Min)}], \"max\": [{Ends(values, size, Enumerable.Max)}]" : "";
-        return Add([.. values.SelectMany(BitConverter.GetBytes)], $"\"componentType\": 5126, \"type\": \"{type}\", \"count\": {values.Length / size}{ends}");
+        var ends = type is "VEC3" or "SCALAR"
+            ? $", \"min\": [{Ends(values, size, Enumerable.Min)}], \"max\": [{Ends(values, size, Enumerable.Max)}]"
+            : "";
+        return Add([.. values.SelectMany(BitConverter.GetBytes)],
+            $"\"componentType\": 5126, \"type\": \"{type}\", \"count\": {values.Length / size}{ends}");
     }
 
     public int Whole(string type, params ushort[] values) =>
-        Add([.. values.SelectMany(BitConverter.GetBytes)], $"\"componentType\": 5123, \"type\": \"{type}\", \"count\": {values.Length / (type == "VEC4" ? 4 : 1)}");
+        Add([.. values.SelectMany(BitConverter.GetBytes)],
+            $"\"componentType\": 5123, \"type\": \"{type}\", \"count\": {values.Length / (type == "VEC4" ? 4 : 1)}");
 
     public byte[] Write(string content) => Encoding.UTF8.GetBytes($$"""{ "asset": { "version": "2.0" }, {{content}}{{(_data.Count > 0 ? Data() : "")}} }""");
 
@@ -39,5 +43,6 @@ internal sealed class HandMadeModel
     }
 
     private static string Ends(float[] values, int size, Func<IEnumerable<float>, float> pick) =>
-        string.Join(",", Enumerable.Range(0, size).Select(part => pick(values.Where((_, i) => i % size == part)).ToString("R", CultureInfo.InvariantCulture)));
+        string.Join(",", Enumerable.Range(0, size)
+            .Select(part => pick(values.Where((_, i) => i % size == part)).ToString("R", CultureInfo.InvariantCulture)));
 }

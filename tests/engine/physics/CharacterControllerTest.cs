@@ -217,7 +217,9 @@ public sealed class CharacterControllerTest : IDisposable
         void Solid(Vector3 center, Vector3 size, Vector3 angles = default)
         {
             if (!meshes) Box(center, size, angles);
-            else new SceneObject("Solid").Add<MeshCollider>(solid => solid.Mesh = BoxMesh(size)).Transform.SetPose(center, Rotation.FromAngles(angles));
+            else
+                new SceneObject("Solid").Add<MeshCollider>(solid => solid.Mesh = BoxMesh(size))
+                    .Transform.SetPose(center, Rotation.FromAngles(angles));
         }
 
         Solid(new Vector3(0, -0.5f, 0), new Vector3(20, 1, 20));
@@ -244,7 +246,8 @@ public sealed class CharacterControllerTest : IDisposable
                 var feet = people[i].Transform.Position;
                 Assert.True(MathF.Abs(feet.X) < 6 && MathF.Abs(feet.Z) < 6 && feet.Y >= 0, $"Frame {frame}: outside, at {feet}.");
                 foreach (var height in (float[])[0.3f, 1, 1.7f])
-                    Assert.True(Physics.OverlapSphere(feet + new Vector3(0, height, 0), 0.29f, found, ~(1 << 8)) == 0, $"Frame {frame}: inside something, at {feet}.");
+                    Assert.True(Physics.OverlapSphere(feet + new Vector3(0, height, 0), 0.29f, found, ~(1 << 8)) == 0,
+                        $"Frame {frame}: inside something, at {feet}.");
             }
     }
 }

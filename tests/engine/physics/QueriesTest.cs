@@ -15,7 +15,8 @@ public sealed class QueriesTest : IDisposable
     {
         "box" => new SceneObject(kind).Add<BoxCollider>(box => box.Size = new Vector3(2)),
         "sphere" => new SceneObject(kind).Add<SphereCollider>(sphere => sphere.Radius = 1),
-        "capsule" => new SceneObject(kind).Add<CapsuleCollider>(capsule => (capsule.Radius, capsule.Height, capsule.Axis) = (1, 4, CapsuleAxis.Z)),
+        "capsule" =>
+            new SceneObject(kind).Add<CapsuleCollider>(capsule => (capsule.Radius, capsule.Height, capsule.Axis) = (1, 4, CapsuleAxis.Z)),
         "hull" => new SceneObject(kind).Add<MeshCollider>(mesh => (mesh.Mesh, mesh.Convex) = (BoxMesh(new Vector3(2)), true)),
         "mesh" => new SceneObject(kind).Add<MeshCollider>(mesh => mesh.Mesh = BoxMesh(new Vector3(2))),
         _ => Person(-Vector3.UnitY, 1),
@@ -100,7 +101,8 @@ public sealed class QueriesTest : IDisposable
     private sealed class Asking : Behaviour
     {
         public Collider? Below;
-        protected override void OnCreated() => Below = Physics.RayCast(new Ray(new Vector3(0, 5, 0), -Vector3.UnitY), out var hit) ? hit.Collider : null;
+        protected override void OnCreated() =>
+            Below = Physics.RayCast(new Ray(new Vector3(0, 5, 0), -Vector3.UnitY), out var hit) ? hit.Collider : null;
     }
 
     [Fact]
@@ -193,12 +195,7 @@ public sealed class QueriesTest : IDisposable
     public void A_large_mesh_gives_the_same_answers_as_its_formula()
     {
         static float Height(float x, float z) => MathF.Sin(x) + MathF.Cos(z * 0.7f);
-        const int side = 100;
-        var mesh = new Mesh
-        {
-            Positions = [.. from z in Enumerable.Range(0, side + 1) from x in Enumerable.Range(0, side + 1) select new Vector3(x * 0.1f, Height(x * 0.1f, z * 0.1f), z * 0.1f)],
-            Triangles = [[.. from z in Enumerable.Range(0, side) from x in Enumerable.Range(0, side) let a = z * (side + 1) + x from i in (int[])[a, a + side + 1, a + 1, a + 1, a + side + 1, a + side + 2] select i]],
-        };
+        var mesh = GridMesh(100, (x, z) => new Vector3(x * 0.1f, Height(x * 0.1f, z * 0.1f), z * 0.1f));
         var ground = new SceneObject("Hills").Add<MeshCollider>(collider => collider.Mesh = mesh);
         ground.Transform.SetPose(new Vector3(3, 2, 1), Rotation.FromAngles(0, 90, 0));
         var random = new Random(7);

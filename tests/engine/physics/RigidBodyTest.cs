@@ -174,12 +174,7 @@ public sealed class RigidBodyTest : IDisposable
     [InlineData(true)]
     public void Nothing_gets_stuck_in_or_falls_through_a_floor_of_many_faces(bool fast)
     {
-        const int side = 20;
-        var mesh = new Mesh
-        {
-            Positions = [.. from z in Enumerable.Range(0, side + 1) from x in Enumerable.Range(0, side + 1) select new Vector3(x - side / 2, 0, z - side / 2)],
-            Triangles = [[.. from z in Enumerable.Range(0, side) from x in Enumerable.Range(0, side) let a = z * (side + 1) + x from i in (int[])[a, a + side + 1, a + 1, a + 1, a + side + 1, a + side + 2] select i]],
-        };
+        var mesh = GridMesh(20, (x, z) => new Vector3(x - 10, 0, z - 10));
         new SceneObject("Floor").Add<MeshCollider>(collider => collider.Mesh = mesh);
         var box = Falling(Box(new Vector3(-6, fast ? 4 : 0.26f, 0.3f), new Vector3(0.5f)));
         var ball = Falling(new SceneObject("Ball").Add<SphereCollider>(sphere => sphere.Radius = 0.1f));

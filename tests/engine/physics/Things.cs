@@ -38,6 +38,14 @@ internal static class Things
         return mesh;
     }
 
+    /// <summary>Ground of so many squares to a side, with each corner where the formula puts it.</summary>
+    public static Mesh GridMesh(int side, Func<int, int, Vector3> corner) => new()
+    {
+        Positions = [.. from z in Enumerable.Range(0, side + 1) from x in Enumerable.Range(0, side + 1) select corner(x, z)],
+        Triangles = [[.. from z in Enumerable.Range(0, side) from x in Enumerable.Range(0, side) let a = z * (side + 1) + x
+            from i in (int[])[a, a + side + 1, a + 1, a + 1, a + side + 1, a + side + 2] select i]],
+    };
+
     public static void Near(Vector3 expected, Vector3 actual, float within = 0.01f) =>
         Assert.True(Vector3.Distance(expected, actual) <= within, $"Expected {expected}, but it was {actual}.");
 }

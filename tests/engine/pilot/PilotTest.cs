@@ -93,10 +93,14 @@ public sealed class PilotTest
     [InlineData("""{"do":"read","object":"Lamp","component":"Lamp","member":"Things"}""", """["Hall (Transform)",null,"Began"]""")]
     [InlineData("""{"do":"read","object":"Lamp","member":"active"}""", "true")]
     [InlineData("""{"do":"wait","object":"Lamp","component":"Lamp","member":"Place.y","is":2.0}""", null)]
-    [InlineData("""{"do":"wait","object":"Lamp","component":"Lamp","member":"Place.y","is":3,"atMost":0.1}""", "After 0.1 s, Place.y is still 2.")]
-    [InlineData("""{"do":"read","object":"Lamp","component":"Lamp","member":"Owner.token"}""", "Person has no member \"token\" that may be read.")]
-    [InlineData("""{"do":"read","object":"Lamp","component":"Lamp","member":"Brihtness"}""", "Lamp has no member \"Brihtness\" that may be read. Did you mean \"Brightness\"?")]
-    [InlineData("""{"do":"read","object":"Lamp","component":"Lmap","member":"x"}""", "Hall/Lamp has no component \"Lmap\". Did you mean \"Lamp\"?")]
+    [InlineData("""{"do":"wait","object":"Lamp","component":"Lamp","member":"Place.y","is":3,"atMost":0.1}""",
+        "After 0.1 s, Place.y is still 2.")]
+    [InlineData("""{"do":"read","object":"Lamp","component":"Lamp","member":"Owner.token"}""",
+        "Person has no member \"token\" that may be read.")]
+    [InlineData("""{"do":"read","object":"Lamp","component":"Lamp","member":"Brihtness"}""",
+        "Lamp has no member \"Brihtness\" that may be read. Did you mean \"Brightness\"?")]
+    [InlineData("""{"do":"read","object":"Lamp","component":"Lmap","member":"x"}""",
+        "Hall/Lamp has no component \"Lmap\". Did you mean \"Lamp\"?")]
     public void Members_are_read_by_name_but_no_secrets(string command, string? answer)
     {
         using var world = new TestWorld();

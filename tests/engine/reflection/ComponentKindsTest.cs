@@ -17,7 +17,8 @@ namespace Kovra.Tests.Reflection
         [InlineData("RectTransform", typeof(RectTransform))]
         [InlineData("meshRenderer", null)]
         [InlineData("String", null)]
-        public void A_name_finds_the_engines_kinds_first_and_the_networks_last(string name, Type? kind) => Assert.Equal(kind, ComponentKinds.Find(name));
+        public void A_name_finds_the_engines_kinds_first_and_the_networks_last(string name, Type? kind) =>
+            Assert.Equal(kind, ComponentKinds.Find(name));
 
         [Fact]
         public void The_engines_own_kinds_can_be_asked_for_alone()

@@ -38,7 +38,8 @@ public sealed class ResourcesTest : IDisposable
     [InlineData("pine#Cone", "pineCone")]
     public void A_name_needs_as_many_folders_as_make_it_clear(string name, string text)
     {
-        var resources = new Resources(new TestFiles(("oak.exhibit", "top"), ("wood/oak.exhibit", "wood"), ("old/wood/oak.exhibit", "old"), ("a/b/pine.exhibit", "pine")));
+        var resources = new Resources(new TestFiles(("oak.exhibit", "top"), ("wood/oak.exhibit", "wood"),
+            ("old/wood/oak.exhibit", "old"), ("a/b/pine.exhibit", "pine")));
         Assert.Equal(text, resources.Load<Exhibit>(name)!.Text);
     }
 
@@ -108,7 +109,8 @@ public sealed class ResourcesTest : IDisposable
     public void Settings_are_read_from_documents()
     {
         _test.ExpectError("Gallery.yaml(3): \"prices\" cannot be set in a document.");
-        var resources = new Resources(new TestFiles(("Gallery.yaml", "look: plain\nexhibits: [vase, vase]\nprices: { vase: 3 }"), ("vase.exhibit", "vase")));
+        var resources = new Resources(
+            new TestFiles(("Gallery.yaml", "look: plain\nexhibits: [vase, vase]\nprices: { vase: 3 }"), ("vase.exhibit", "vase")));
         var gallery = resources.Load<Gallery>("Gallery")!;
         Assert.Equal(Look.Plain, gallery.Look);
         Assert.Equal([resources.Load<Exhibit>("vase")!, resources.Load<Exhibit>("vase")!], gallery.Exhibits);

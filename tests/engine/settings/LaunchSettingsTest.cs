@@ -12,7 +12,8 @@ public sealed class LaunchSettingsTest
         File.WriteAllText(file, "# A bad evening\nKOVRA_NET_LOSS = 5\nKOVRA_NET_DELAY=80.5\n");
         try
         {
-            var settings = Read(("KOVRA_SETTINGS", file), ("KOVRA_NET_LOSS", "7"), ("KOVRA_DEVICE", "headset"), ("KOVRA_WINDOW_SIZE", "1920x1080"), ("PATH", "/bin"));
+            var settings = Read(("KOVRA_SETTINGS", file), ("KOVRA_NET_LOSS", "7"), ("KOVRA_DEVICE", "headset"),
+                ("KOVRA_WINDOW_SIZE", "1920x1080"), ("PATH", "/bin"));
             Assert.Equal((7, 80.5f), (settings.NetLoss, settings.NetDelay));
             Assert.Equal((DeviceKind.Headset, true), (settings.Device, settings.XrActive));
             Assert.Equal(new PixelSize(1920, 1080), settings.WindowSize);
@@ -40,7 +41,8 @@ public sealed class LaunchSettingsTest
                       let setting = property.GetCustomAttribute<SettingAttribute>()
                       where setting != null
                       select $"| `{setting.Variable}` | {SettingsReader.Write(property.GetValue(defaults))} | {setting.Meaning} |").ToArray();
-        var listed = File.ReadLines(Repository.File("docs", "launch-settings.md")).Where(line => line.StartsWith("| `KOVRA_", StringComparison.Ordinal)).ToArray();
+        var listed = File.ReadLines(Repository.File("docs", "launch-settings.md"))
+            .Where(line => line.StartsWith("| `KOVRA_", StringComparison.Ordinal)).ToArray();
         Assert.True(actual.SequenceEqual(listed), $"The table in docs/launch-settings.md should read:\n{string.Join('\n', actual)}");
     }
 

@@ -32,7 +32,8 @@ public sealed class StoresTest : IDisposable
         }
         using (var data = Open())
         {
-            Assert.Equal((0.5f, 7777, true), (data.Saves.Load("Volume", 1f), data.Saves.Load("Port", (ushort)1), data.Saves.Load("FullScreen", false)));
+            Assert.Equal((0.5f, 7777, true),
+                (data.Saves.Load("Volume", 1f), data.Saves.Load("Port", (ushort)1), data.Saves.Load("FullScreen", false)));
             Assert.Equal("مینا\n\u2028\"x\"", data.Saves.Load("Name", ""));
             var user = data.Saves.Load<Person>("User")!;
             Assert.Equal(("Mina", "host", "Jonas"), (user.first_name, user.roles[0], user.friend!.first_name));
@@ -124,7 +125,8 @@ public sealed class StoresTest : IDisposable
             data.Preferences.Set("Upload", 0);
         }
         using (var data = Open())
-            Assert.Equal(("Desk", 1, 7), (data.Preferences.Get("Microphone", ""), data.Preferences.Get("Upload", 7), data.Preferences.Get("Microphone", 7)));
+            Assert.Equal(("Desk", 1, 7),
+                (data.Preferences.Get("Microphone", ""), data.Preferences.Get("Upload", 7), data.Preferences.Get("Microphone", 7)));
 
         File.WriteAllText(Path.Combine(_folder.FullName, "preferences.json"), "{ \"Upload\": ");
         using (var data = Open()) Assert.False(data.Preferences.Exists("Upload"));
@@ -147,7 +149,9 @@ public sealed class StoresTest : IDisposable
         {
             var mode = File.GetUnixFileMode(path);
             Assert.Equal(UnixFileMode.None, mode & ~(UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute));
-            return $"{(mode.HasFlag(UnixFileMode.UserRead) ? 'r' : '-')}{(mode.HasFlag(UnixFileMode.UserWrite) ? 'w' : '-')}{(mode.HasFlag(UnixFileMode.UserExecute) ? 'x' : '-')}";
+            return $"{Letter(UnixFileMode.UserRead, 'r')}{Letter(UnixFileMode.UserWrite, 'w')}{Letter(UnixFileMode.UserExecute, 'x')}";
+
+            char Letter(UnixFileMode right, char letter) => mode.HasFlag(right) ? letter : '-';
         }
     }
 

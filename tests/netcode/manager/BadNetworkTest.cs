@@ -56,7 +56,8 @@ public sealed class BadNetworkTest
                 Assert.Equal(guest.guestName, copy.guestName);
                 Assert.Equal(guest.speed, copy.speed);
                 Assert.Equal(guest.Transform.Position, copy.Transform.Position);
-                Assert.Equal(Enumerable.Range(0, waves).Select(static wave => $"wave {wave}"), copy.Told.Where(static told => told.StartsWith("wave", StringComparison.Ordinal)));
+                Assert.Equal(Enumerable.Range(0, waves).Select(static wave => $"wave {wave}"),
+                    copy.Told.Where(static told => told.StartsWith("wave", StringComparison.Ordinal)));
             }
         }
         foreach (var client in room.Clients)

@@ -73,7 +73,8 @@ public sealed class HostTest
     private sealed class NotLamps : InterestManagement
     {
         public bool ShowsLamps;
-        public override bool CanObserve(NetworkObject thing, NetworkConnection connection) => ShowsLamps || thing.SceneObject.Find<Lamp>() == null;
+        public override bool CanObserve(NetworkObject thing, NetworkConnection connection) =>
+            ShowsLamps || thing.SceneObject.Find<Lamp>() == null;
 
         public override void FindObservers(NetworkObject thing, ICollection<NetworkConnection> observers)
         {

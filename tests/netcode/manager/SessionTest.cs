@@ -201,7 +201,8 @@ public sealed partial class SessionTest
         var connections = room.Server.Do(() => NetworkServer.Connections.ToArray());
         var formerPlayer = room.Clients[0].Player;
         room.Server.Do(() => room.Server.Manager.ServerChangeScene("Garden"));
-        room.Until(() => room.Clients.TrueForAll(client => client.World.Scenes.Active.Name == "Garden" && client.Player != null && client.Player != formerPlayer));
+        room.Until(() => room.Clients.TrueForAll(client => client.World.Scenes.Active.Name == "Garden"
+            && client.Player != null && client.Player != formerPlayer));
         room.Frames(5);
 
         Assert.Equal(connections, room.Server.Do(() => NetworkServer.Connections));

@@ -9,7 +9,8 @@ public sealed class LifeOfARoomTest
     public void A_client_is_let_in_gets_ready_and_gets_its_player()
     {
         using var room = new TestRoom(clients: 2);
-        Assert.Equal(["server started", "connection 1 let in", "connection 1 ready", "connection 1 wants a player"], room.Server.Manager.Notices.Where(notice => !notice.Contains('2')));
+        Assert.Equal(["server started", "connection 1 let in", "connection 1 ready", "connection 1 wants a player"],
+            room.Server.Manager.Notices.Where(notice => !notice.Contains('2')));
         Assert.Equal(["client started", "connected"], room.Clients[0].Manager.Notices);
 
         var guest = room.Clients[0].Player!.SceneObject.Find<Guest>()!;

@@ -15,7 +15,8 @@ public static class PeerSteps
 
     private sealed class Scenes : ISceneSource
     {
-        public Task<Action<Scene>> Prepare(string name, IProgress<float> progress, CancellationToken cancellation) => Task.FromResult<Action<Scene>>(_ => MakeScene());
+        public Task<Action<Scene>> Prepare(string name, IProgress<float> progress, CancellationToken cancellation) =>
+            Task.FromResult<Action<Scene>>(_ => MakeScene());
     }
 
     /// <summary>A real socket whose plug can be pulled.</summary>
@@ -96,7 +97,8 @@ public static class PeerSteps
     public static string IsIn() => $"{NetworkClient.LocalPlayer != null} in {World.Current.Scenes.Active}";
     public static void Rename(string name) => Self.CmdSetName(name);
     public static void Switch() => Lamp.CmdSwitch(true);
-    public static string Light() => Search.First<Lamp>() is { } lamp ? $"{lamp.lit} by {lamp.user?.SceneObject.Find<Guest>()?.guestName}" : "none";
+    public static string Light() =>
+        Search.First<Lamp>() is { } lamp ? $"{lamp.lit} by {lamp.user?.SceneObject.Find<Guest>()?.guestName}" : "none";
     public static void WaveToAll() => Search.All<Guest>().ForEach(static guest => guest.RpcWave(2));
     public static string Waves() => $"{Self.Told.Count(static told => told == "wave 2")}";
     public static void GiveLampTo(string name) => Lamp.NetworkObject!.GiveTo(Search.All<Guest>().Find(guest => guest.guestName == name)!.Owner!);

@@ -28,7 +28,8 @@ public sealed class BadLinkTest : IDisposable
         {
             for (var i = 0; i < 20; i++)
             {
-                var message = new byte[random.Next(10) switch { 0 => random.Next(5000), 1 when i == 0 => random.Next(100_000), _ => random.Next(100) } + 1];
+                var longest = random.Next(10) switch { 0 => 5000, 1 when i == 0 => 100_000, _ => 100 };
+                var message = new byte[random.Next(longest) + 1];
                 random.NextBytes(message);
                 sent.Enqueue(message);
                 server.Send(1, message, Channel.Reliable);

@@ -108,6 +108,20 @@ public sealed class ConnectionTest : IDisposable
     }
 
     [Fact]
+    public void Who_stalls_while_connecting_does_not_blame_the_server()
+    {
+        Server();
+        var client = Client("mina");
+        client.Connect("127.0.0.1", 7777);
+        _network.Step();
+        _network.Busy = client;
+        _network.Step(6);
+        _network.Busy = null;
+        _network.Step(0.5);
+        Assert.Equal(["mina connected", "1 connected"], _seen);
+    }
+
+    [Fact]
     public void A_full_server_says_so_and_takes_the_next_when_one_leaves()
     {
         Server(mostConnections: 1);

@@ -142,7 +142,8 @@ public class MessageTest
 
     [Fact]
     public void A_text_that_cannot_be_sent_says_so_to_the_sender() =>
-        Assert.Contains("too long", Assert.Throws<ArgumentException>(() => _writer.WriteString(new string('x', MessageWriter.LongestText + 1))).Message);
+        Assert.Contains("too long",
+            Assert.Throws<ArgumentException>(() => _writer.WriteString(new string('x', MessageWriter.LongestText + 1))).Message);
 
     private string Hex => Convert.ToHexString(_writer.Written);
 

@@ -18,7 +18,8 @@ public class WireIdTest
     [InlineData("System.Void NetworkBasePlayer::CmdSetRealm(System.Int32)", 0x171B)]
     [InlineData("System.Void NetworkBasePlayer::CmdSetLocomotionSpeed(System.Single)", 0x62F6)]
     [InlineData("System.Void NetworkBasePlayer::CmdSetGrabPose(System.Boolean)", 0xFACB)]
-    [InlineData("System.Void NetworkBasePlayer::TargetRpcTeleportTo(System.Single,System.Single,System.Single,System.Boolean,System.Single)", 0xC8A4)]
+    [InlineData("System.Void NetworkBasePlayer::TargetRpcTeleportTo"
+        + "(System.Single,System.Single,System.Single,System.Boolean,System.Single)", 0xC8A4)]
     [InlineData("System.Void RoomResetManager::ResetRoom()", 0x486C)]
     [InlineData("System.Void NetworkVoiceChat::CmdSendVoiceOpus(System.Byte[])", 3437)]
     [InlineData("System.Void NetworkVoiceChat::CmdSetMute(System.Boolean)", 31889)]

@@ -51,7 +51,8 @@ internal sealed class ConvexForm(Collider owner, RigidBodyShape shape, Vector3 o
             // They overlap already, or touch so closely that only a start from farther back tells from which side.
             if (!overlapStops) return false;
             var back = way * (0.01f / way.Length());
-            if (!NarrowPhase.MprEpa(moving.Shape, piece, moving.Rotation, rotation, moving.Position, position, out _, out point, out towards, out _)
+            if (!NarrowPhase.MprEpa(moving.Shape, piece, moving.Rotation, rotation, moving.Position, position,
+                    out _, out point, out towards, out _)
                 && !NarrowPhase.Sweep(moving.Shape, piece, moving.Rotation, rotation, moving.Position - back, position, way, JVector.Zero,
                     out _, out point, out towards, out _)) return false;
             share = 0;

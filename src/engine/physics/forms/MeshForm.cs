@@ -61,7 +61,9 @@ internal sealed class MeshForm(Collider owner, TriangleTree triangles) : Form(ow
             // The plane of the face is met no later than the face itself.
             if (approach <= 0 || Vector3.Dot(inMesh.Farthest(-away) - face.A, away) >= approach * nearest.Share) continue;
             var hit = nearest;
-            if (!(round?.Meets(face, overlapStops, ref hit) ?? ConvexForm.Sweep(inMesh, way, face, default, Quaternion.Identity, overlapStops, ref hit))) continue;
+            if (!(round?.Meets(face, overlapStops, ref hit)
+                ?? ConvexForm.Sweep(inMesh, way, face, default, Quaternion.Identity, overlapStops, ref hit)))
+                continue;
             if (Vector3.Dot(hit.Normal, away) < 0) continue; // From behind.
             (nearest, found) = (hit, true);
         }

@@ -41,8 +41,13 @@ internal sealed class MeshSurface(MeshForm form, Jitter2.Dynamics.RigidBody body
             var isShallow = gap > -Shallow;
             JVector onFace, onShape, direction;
             var overlaps = NarrowPhase.MprEpa(face, shape, inMesh.Rotation, inMesh.Position, out onFace, out onShape, out direction, out _);
-            if (!overlaps && (gap <= 0 && isShallow || approach == 0
-                || !NarrowPhase.Sweep(face, shape, inMesh.Rotation, inMesh.Position, way, out onFace, out onShape, out direction, out var share) || share > 1)) continue;
+            if (!overlaps)
+            {
+                if (gap <= 0 && isShallow || approach == 0) continue;
+                var willMeet = NarrowPhase.Sweep(face, shape, inMesh.Rotation, inMesh.Position, way,
+                    out onFace, out onShape, out direction, out var share);
+                if (!willMeet || share > 1) continue;
+            }
             if (Vector3.Dot(direction, away) < -0.1f) continue; // From behind.
             if (overlaps && isShallow) direction = away;
 
@@ -50,7 +55,8 @@ internal sealed class MeshSurface(MeshForm form, Jitter2.Dynamics.RigidBody body
             point = form.ToWorld(onFace);
             normal = Vector3.Transform(direction, form.Rotation);
             var manifold = new CollisionManifold();
-            manifold.BuildManifold(face, shape, form.Rotation, other.Orientation, form.Position, other.Position, point, form.ToWorld(onShape), normal);
+            manifold.BuildManifold(face, shape, form.Rotation, other.Orientation, form.Position,
+                other.Position, point, form.ToWorld(onShape), normal);
             body.World.RegisterContact(_firstId + (ulong)index, shape.ShapeId, body, other, normal, ref manifold);
         }
         return met;

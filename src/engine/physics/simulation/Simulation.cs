@@ -91,7 +91,8 @@ internal sealed class Simulation : IBroadPhaseFilter, INarrowPhaseFilter, IDispo
         return false;
     }
 
-    bool INarrowPhaseFilter.Filter(RigidBodyShape one, RigidBodyShape other, ref JVector pointOnOne, ref JVector pointOnOther, ref JVector normal, ref float penetration)
+    bool INarrowPhaseFilter.Filter(RigidBodyShape one, RigidBodyShape other, ref JVector pointOnOne,
+        ref JVector pointOnOther, ref JVector normal, ref float penetration)
     {
         Met.Add((OwnerOf(one), OwnerOf(other), pointOnOne, -normal));
         return true;
