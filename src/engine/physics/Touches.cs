@@ -11,6 +11,9 @@ internal sealed class Touches
     private readonly Dictionary<(Collider, Collider, bool IsTrigger), Touch> _known = [];
     private readonly List<Touch> _all = [];
     private readonly List<(TouchStep Step, Touch Touch)> _news = [];
+
+    // What tumbles begins and ends touches in every step.
+    private readonly Stack<Touch> _spare = [];
     private long _now;
 
     /// <summary>Looks for what overlaps a trigger now, wherever something changed.</summary>
@@ -60,6 +63,7 @@ internal sealed class Touches
         {
             Tell(touch.One, touch.OneBody, step, new Collision(touch.Other, touch.Point, touch.Normal));
             Tell(touch.Other, touch.OtherBody, step, new Collision(touch.One, touch.Point, -touch.Normal));
+            if (step is TouchStep.TriggerLeft or TouchStep.CollisionEnded) _spare.Push(touch.Forgotten());
         }
         _news.Clear();
     }
@@ -81,7 +85,8 @@ internal sealed class Touches
         if (one.InstanceId > other.InstanceId) (one, other, normal) = (other, one, -normal);
         if (!_known.TryGetValue((one, other, isTrigger), out var touch))
         {
-            touch = _known[(one, other, isTrigger)] = new Touch(one, other, isTrigger);
+            touch = _known[(one, other, isTrigger)] = _spare.TryPop(out var spare) ? spare : new Touch();
+            touch.Begin(one, other, isTrigger);
             _all.Add(touch);
         }
         (touch.LastSeen, touch.Point, touch.Normal) = (_now, point, normal);
@@ -106,21 +111,29 @@ internal sealed class Touches
         if (body != null && body != collider.SceneObject) Tell(body, step, collision);
     }
 
-    private sealed class Touch(Collider one, Collider other, bool isTrigger)
+    private sealed class Touch
     {
-        public Collider One { get; } = one;
-        public Collider Other { get; } = other;
-        public bool IsTrigger { get; } = isTrigger;
+        public Collider One = null!, Other = null!;
+        public bool IsTrigger;
 
         // Kept from the start: a destroyed collider cannot name its body any more.
-        public SceneObject? OneBody { get; } = one.Body?.SceneObject;
-        public SceneObject? OtherBody { get; } = other.Body?.SceneObject;
+        public SceneObject? OneBody, OtherBody;
 
-        public bool IsNew = true;
+        public bool IsNew;
         public long LastSeen;
         public Vector3 Point;
 
         /// <summary>Away from the surface of the other.</summary>
         public Vector3 Normal;
+
+        public void Begin(Collider one, Collider other, bool isTrigger) =>
+            (One, Other, OneBody, OtherBody, IsTrigger, IsNew) = (one, other, one.Body?.SceneObject, other.Body?.SceneObject, isTrigger, true);
+
+        /// <summary>A spare one must not keep a room that is gone in memory.</summary>
+        public Touch Forgotten()
+        {
+            (One, Other, OneBody, OtherBody) = (null!, null!, null, null);
+            return this;
+        }
     }
 }

@@ -31,8 +31,6 @@ public static class NetworkServer
     /// <summary>By network id, the oldest first.</summary>
     public static IReadOnlyDictionary<uint, NetworkObject> Spawned => Session.Objects.Spawned;
 
-    public static InterestManagement? Interest => Session.Visibility.Rules;
-
     /// <summary>Lets the object appear on the server and on all clients that may see it.</summary>
     public static void Spawn(SceneObject thing, NetworkConnection? owner = null)
     {
@@ -67,15 +65,6 @@ public static class NetworkServer
         Session.Handlers.Set<T>((from, message) => handler(from!, message), needsAuthentication);
 
     public static void UnregisterHandler<T>() where T : struct, INetworkMessage<T> => Session.Handlers.Remove(T.WireId);
-
-    /// <summary>To all who are ready.</summary>
-    public static void SendToReady<T>(T message, Channel channel = Channel.Reliable) where T : struct, INetworkMessage<T>
-    {
-        using var writer = MessageWriter.Rent();
-        writer.WriteUShort(T.WireId);
-        message.Write(writer);
-        Session.Outbox.Send(Session.Visibility.Everyone, writer.Written, channel);
-    }
 
     /// <summary>
     /// The first line of an operation that only a server can do: <c>if (!NetworkServer.RunsFor(typeof(Seats))) return;</c>

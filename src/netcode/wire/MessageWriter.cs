@@ -37,13 +37,6 @@ public sealed class MessageWriter : IDisposable
 
     public void Clear() => Length = 0;
 
-    /// <summary>Takes back everything after the given length.</summary>
-    public void CutTo(int length)
-    {
-        ArgumentOutOfRangeException.ThrowIfGreaterThan((uint)length, (uint)Length, nameof(length));
-        Length = length;
-    }
-
     public void Dispose()
     {
         Clear();

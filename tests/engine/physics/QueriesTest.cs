@@ -195,7 +195,8 @@ public sealed class QueriesTest : IDisposable
     public void A_large_mesh_gives_the_same_answers_as_its_formula()
     {
         static float Height(float x, float z) => MathF.Sin(x) + MathF.Cos(z * 0.7f);
-        var mesh = GridMesh(100, (x, z) => new Vector3(x * 0.1f, Height(x * 0.1f, z * 0.1f), z * 0.1f));
+        const int side = 100;
+        var mesh = GridMesh(side, (x, z) => new Vector3(x * 0.1f, Height(x * 0.1f, z * 0.1f), z * 0.1f));
         var ground = new SceneObject("Hills").Add<MeshCollider>(collider => collider.Mesh = mesh);
         ground.Transform.SetPose(new Vector3(3, 2, 1), Rotation.FromAngles(0, 90, 0));
         var random = new Random(7);
