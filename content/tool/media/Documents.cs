@@ -12,7 +12,7 @@ internal static class Documents
 
     private static readonly Slide[] Welcome =
     [
-        new("Look around", "Walk wherever you like.\nEverybody here is a real person.", "smile"),
+        new("Look around", "Walk wherever you like,\nand take any free seat.", "smile"),
         new("Say hello", "Those who stand near you\nhear you best.", "wink"),
         new("Show something", "Documents like this one, pictures,\nvideos and models.", "idea"),
     ];

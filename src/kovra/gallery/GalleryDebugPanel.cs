@@ -5,7 +5,7 @@ public sealed class GalleryDebugPanel : Behaviour, IDebugPanel
 {
     private const float Width = 264, Height = 248, Top = 92, Margin = 16, Padding = 12, SecondsPerReading = 0.5f, Hurry = 4;
 
-    private static readonly string[] Smoothings = ["1 sample", "2", "4"];
+    private static readonly string[] SampleCounts = ["0", "2", "4"];
 
     private string _reading = "", _text = "سلام، Kovra", _password = "secret";
     private (double Time, long Frame) _lastReading;
@@ -41,7 +41,11 @@ public sealed class GalleryDebugPanel : Behaviour, IDebugPanel
     private static void ShowPicture(DebugPanel panel)
     {
         var (quality, air) = (Screen.Current.Quality, Atmosphere.Current);
-        quality.AntiAliasing = 2 * panel.Grid(quality.AntiAliasing / 2, Smoothings, columns: 3);
+        using (panel.Row())
+        {
+            panel.Label("Samples", 66);
+            quality.AntiAliasing = 2 * panel.Grid(quality.AntiAliasing / 2, SampleCounts, columns: 3);
+        }
         using var row = panel.Row();
         panel.Label("Exposure", 66);
         air.Exposure = panel.Slider(air.Exposure, 0.25f, 2, width: 102);

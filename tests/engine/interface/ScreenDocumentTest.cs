@@ -38,7 +38,12 @@ public class ScreenDocumentTest
         Assert.Equal((70, "Toronto"), (slider.Value, list.ChosenText));
         slider.Value = 20;
         Assert.Equal("Tehran", list.ChosenText);
-        Search.First<Button>()!.Click();
+
+        // What the scene has bound outlives the listeners that were added later.
+        var button = Search.First<Button>()!;
+        button.Clicked.AddListener(() => list.Value = 2);
+        button.Clicked.RemoveAllListeners();
+        button.Click();
         Assert.Equal("Berlin", list.ChosenText);
     }
 }
