@@ -13,7 +13,8 @@ public sealed class GalleryTest
     [InlineData("None")]
     public void All_its_stations_can_be_visited_without_an_error(string display)
     {
-        using var client = new PilotedProgram("client", null, ("KOVRA_SCENE", "Gallery"), ("KOVRA_DISPLAY", display), ("KOVRA_WINDOW_SIZE", "640x360"));
+        using var client = new PilotedProgram("client", null,
+            ("KOVRA_SCENE", "Gallery"), ("KOVRA_DISPLAY", display), ("KOVRA_WINDOW_SIZE", "640x360"));
         client.Do("wait", new { @object = "Screen/Tabs/Widgets", atMost = Patience });
         foreach (var station in Stations)
         {

@@ -19,12 +19,15 @@ internal static class Exhibits
     /// <summary>All in white, so that every colour on it comes from a lamp.</summary>
     private static Piece Niche() => new("Niche")
     {
-        { Plaster, Chalk, Shape.Many(21, i => Drum(0.15f, 2.5f - MathF.Pow((i - 10) / 8.5f, 2), 0.05f, 12).At(OnCircle((i - 10) * 5.9f, 2.9f))) },
+        { Plaster, Chalk, Shape.Many(21, i => Column(i - 10)) },
         { Matt, Chalk, Shape.Join(Drum(0.42f, 0.7f, 0.02f).At(0, 0, 0.6f), Drum(0.34f, 0.45f, 0.02f).Pair(1.45f).At(0, 0, 0.3f)) },
         { Glaze, Chalk, Tube(120, 12, Knot, _ => 0.085f).At(0, 1.25f, 0.6f) },
         { Glaze, Chalk, Ball(0.3f, 28).At(-1.45f, 0.75f, 0.3f) },
         { Glaze, Chalk, Vase().At(1.45f, 0.45f, 0.3f) },
     };
+
+    private static Shape Column(int fromMiddle) =>
+        Drum(0.15f, 2.5f - MathF.Pow(fromMiddle / 8.5f, 2), 0.05f, 12).At(OnCircle(fromMiddle * 5.9f, 2.9f));
 
     private static Vector3 Knot(float along)
     {

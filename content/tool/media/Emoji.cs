@@ -92,8 +92,8 @@ internal static class Emoji
         brush.Line("M-4 -4 Q6 -20 -2 -28 T2 -44", 4, "#8A6CE8");
         brush.Line("M5 4 Q20 -6 28 2 T44 0", 4, "#2FBFAC");
         brush.Line("M12 -13 L28 -29", 4, Red);
-        foreach (var (x, y, color) in new[] { (38, -38, "#FFB340"), (17, -37, Water), (39, -16, "#8A6CE8"), (-20, -36, Red), (35, 22, "#FFB340") })
-            brush.Disc(x, y, 3.8f, color);
+        var dots = new[] { (38, -38, "#FFB340"), (17, -37, Water), (39, -16, "#8A6CE8"), (-20, -36, Red), (35, 22, "#FFB340") };
+        foreach (var (x, y, color) in dots) brush.Disc(x, y, 3.8f, color);
     }
 
     private static void Idea(Brush brush)

@@ -35,12 +35,16 @@ internal sealed class ShippedMedia : Maker
 
     public static void Write(string folder)
     {
-        var (icons, emoji) = (Directory.CreateDirectory(Path.Combine(folder, "icons")), Directory.CreateDirectory(Path.Combine(folder, "emoji")));
-        foreach (var name in FileIcons.Names)
-            Brush.Save(Path.Combine(icons.FullName, $"icon_{name}.png"), FileIcons.Pixels, FileIcons.Pixels, brush => FileIcons.Paint(brush, name));
-        foreach (var name in Emoji.Names)
-            Brush.Save(Path.Combine(emoji.FullName, $"emoji-{name}.png"), Emoji.Pixels, Emoji.Pixels, brush => Emoji.Paint(brush, name));
+        SaveSquares("icons/icon_", FileIcons.Names, FileIcons.Pixels, FileIcons.Paint);
+        SaveSquares("emoji/emoji-", Emoji.Names, Emoji.Pixels, Emoji.Paint);
         Documents.SaveWelcome(Path.Combine(folder, "demo-sample.pdf"));
         Film.Save(Path.Combine(folder, "underwater-360.mp4"), Underwater.Value);
+
+        void SaveSquares(string prefix, IEnumerable<string> names, int side, Action<Brush, string> paint)
+        {
+            var start = Path.Combine(folder, prefix);
+            Directory.CreateDirectory(Path.GetDirectoryName(start)!);
+            foreach (var name in names) Brush.Save($"{start}{name}.png", side, side, brush => paint(brush, name));
+        }
     }
 }

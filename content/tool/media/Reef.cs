@@ -55,7 +55,8 @@ internal static class Reef
         Around(brush, x, y, size, () =>
         {
             brush.Oval(0, 3, 46, 8, "#17567F30");
-            if (kind == 0) brush.Line("M0 0 V-70 M0 -16 Q-28 -20 -28 -52 M0 -28 Q24 -30 24 -62 M-22 -28 Q-44 -26 -44 -40 M18 -36 Q40 -32 40 -48", 9, color);
+            if (kind == 0)
+                brush.Line("M0 0 V-70 M0 -16 Q-28 -20 -28 -52 M0 -28 Q24 -30 24 -62 M-22 -28 Q-44 -26 -44 -40 M18 -36 Q40 -32 40 -48", 9, color);
             if (kind == 1) brush.Line("M-15 0 L-22 -30 M0 0 V-46 M15 0 L21 -24", 14, color);
             brush.Shape($"M-8 6 Q-6 -14 14 -14 Q36 -14 38 6 Z M-34 6 Q-32 -7 -20 -7 Q-8 -7 -6 6 Z", Plain("#4B7F96"));
         });

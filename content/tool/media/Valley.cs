@@ -60,7 +60,8 @@ internal static class Valley
                 brush.Line("M-15 92 L-11 120 M15 92 L11 120", 1.6f, "#5A4030");
                 brush.Box(-14, 117, 28, 20, Plain("#96684A"), 5);
                 foreach (var (half, cloth) in new[] { (72, color), (46, "#FFF6E6"), (17, color) })
-                    brush.Shape($"M{-half} 0 a{half} 72 0 0 1 {2 * half} 0 Q{half} 42 {half / 4f} 94 H{-half / 4f} Q{-half} 42 {-half} 0 Z", Plain(cloth));
+                    brush.Shape($"M{-half} 0 a{half} 72 0 0 1 {2 * half} 0 Q{half} 42 {half / 4f} 94 H{-half / 4f} Q{-half} 42 {-half} 0 Z",
+                        Plain(cloth));
             });
     }
 }
