@@ -32,6 +32,9 @@ public sealed class MainMenuMultiPlatform : Behaviour
 
     private bool IsHeadset => _kind == CustomRuntimePlatform.Headset;
 
+    /// <summary>For a button on a test device: tells whether its keyboard hides its own input line.</summary>
+    public void TestInput() => Log.Error($"Touch Screen Input State : {!Input.State.OnScreenKeyboard.ShowsInputLine}");
+
     protected override void OnCreated()
     {
         _kind = Config.currentRuntimePlatform = DevicePlatform.Detect(editorRuntimePlatformOverride);

@@ -8,7 +8,7 @@ public sealed partial class AddressableSceneLoader
     private const string CacheSetupFailed = "Addressables cache setup failed. Cannot download remote bundles.";
     private const long Kilobyte = 1 << 10, Megabyte = 1 << 20, Gigabyte = 1 << 30;
 
-    private bool _isCacheConfigured;
+    private bool isCacheConfigured;
 
     private string DataFolder => SceneObject.World.Data.Path;
 
@@ -47,7 +47,7 @@ public sealed partial class AddressableSceneLoader
 
     private bool EnsureAddressablesCache()
     {
-        if (_isCacheConfigured) return true;
+        if (isCacheConfigured) return true;
         try
         {
             if (!EnsureDirectoryWritable(DataFolder)) return false;
@@ -59,7 +59,7 @@ public sealed partial class AddressableSceneLoader
             if (cache.MaximumBytes is > 0 and < 512 * Megabyte) cache.MaximumBytes = Gigabyte;
             Content.Caches.Current = cache;
             LogVerbose($"Bundle cache ready — write cache: {cache.Path} (platform: {CurrentPlatform})");
-            return _isCacheConfigured = true;
+            return isCacheConfigured = true;
         }
         catch (Exception failure)
         {
@@ -103,7 +103,7 @@ public sealed partial class AddressableSceneLoader
 
     private bool TryRecoverLocalCacheFolders()
     {
-        _isCacheConfigured = false;
+        isCacheConfigured = false;
         try
         {
             Content.Caches.ClearAll();

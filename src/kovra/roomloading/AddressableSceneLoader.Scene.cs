@@ -4,8 +4,8 @@ using Kovra.Engine;
 public sealed partial class AddressableSceneLoader
 {
     /// <summary>Of the room that is loaded, or on its way in.</summary>
-    private ContentOperation<Scene>? _currentSceneHandle;
-    private bool _hasLoadedScene;
+    private ContentOperation<Scene>? currentSceneHandle;
+    private bool hasLoadedScene;
     private float _lastReportedSceneLoadProgress = -1;
 
     /// <summary>Counts the returns to the lobby, so that a join that still waited for the catalog knows it is not wanted.</summary>
@@ -14,7 +14,7 @@ public sealed partial class AddressableSceneLoader
     [NotInScenes] public string? CurrentLoadedSceneAddress { get; private set; }
 
     /// <summary>The room that is loaded came from the catalog.</summary>
-    [NotInScenes] public bool HasLoadedAddressableScene => _hasLoadedScene && !string.IsNullOrEmpty(CurrentLoadedSceneAddress);
+    [NotInScenes] public bool HasLoadedAddressableScene => hasLoadedScene && !string.IsNullOrEmpty(CurrentLoadedSceneAddress);
 
     /// <summary>The whole join. The room server's address and port have to be in <see cref="ClientSessionManager"/> before.</summary>
     public void DownloadAndLoadScene(string sceneAddress, SceneLoadMode mode = SceneLoadMode.ReplaceAll, bool activateOnLoad = true,
@@ -43,7 +43,7 @@ public sealed partial class AddressableSceneLoader
             return;
         }
         CancelRunningLoad();
-        if (_hasLoadedScene)
+        if (hasLoadedScene)
         {
             LogVerbose($"Unloading previous scene before loading '{sceneAddress}'...");
             ClearLoadedSceneState()?.Release();
@@ -54,7 +54,7 @@ public sealed partial class AddressableSceneLoader
         BeginLoadPhase();
         LogVerbose($"Loading scene '{sceneAddress}' (Mode: {mode}, Platform: {CurrentPlatform})...");
 
-        var load = _currentSceneHandle = Content.LoadScene(sceneAddress, mode, activateOnLoad);
+        var load = currentSceneHandle = Content.LoadScene(sceneAddress, mode, activateOnLoad);
         StartRoutine(TrackSceneLoadProgress(load));
         load.WhenDone(() =>
         {
@@ -105,12 +105,12 @@ public sealed partial class AddressableSceneLoader
     private void CompleteLoad(string sceneAddress, ContentOperation<Scene> load, Action? onComplete)
     {
         var scene = load.Result!;
-        _hasLoadedScene = true;
+        hasLoadedScene = true;
         LogVerbose($"Scene loaded: {sceneAddress}");
         // Not every way out of a room leads through the loader.
         scene.WhenUnloaded(() =>
         {
-            if (_currentSceneHandle == load) ClearLoadedSceneState();
+            if (currentSceneHandle == load) ClearLoadedSceneState();
         });
         if (fixXRTeleportAfterSceneLoad) StartRoutine(XRTeleportPostLoadFixer.FixAfterLoad(scene));
         RoomMaterialCheck.LogMissingShadersInScene(scene);
@@ -125,7 +125,7 @@ public sealed partial class AddressableSceneLoader
 
     private void FailLoad(string sceneAddress, Exception failure, Action<string>? onError)
     {
-        _currentSceneHandle = null;
+        currentSceneHandle = null;
         CurrentLoadedSceneAddress = null;
         _loadingPhase = LoadingPhase.None;
         ReleaseDependencyDownloadHandle();
@@ -168,17 +168,17 @@ public sealed partial class AddressableSceneLoader
 
     private void CancelRunningLoad()
     {
-        if (_currentSceneHandle is not { IsDone: false } load) return;
-        _currentSceneHandle = null;
+        if (currentSceneHandle is not { IsDone: false } load) return;
+        currentSceneHandle = null;
         load.Release();
     }
 
     /// <summary>Answers with the handle of the room that was loaded, for those who want to unload it.</summary>
     private ContentOperation? ClearLoadedSceneState()
     {
-        var room = _currentSceneHandle;
-        _currentSceneHandle = null;
-        _hasLoadedScene = false;
+        var room = currentSceneHandle;
+        currentSceneHandle = null;
+        hasLoadedScene = false;
         CurrentLoadedSceneAddress = null;
         currentRoomItem = null;
         currentAssetBundleItem = null;

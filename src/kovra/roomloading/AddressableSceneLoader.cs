@@ -29,7 +29,7 @@ public sealed partial class AddressableSceneLoader : Behaviour
 
     private readonly List<Action> _pendingInitComplete = [];
     private readonly List<Action<string>> _pendingInitError = [];
-    private bool _isInitializing;
+    private bool isInitializing;
     private LoadingPhase _loadingPhase;
 
     /// <summary>Which of the two progress events is live.</summary>
@@ -70,8 +70,8 @@ public sealed partial class AddressableSceneLoader : Behaviour
         }
         if (onComplete != null) _pendingInitComplete.Add(onComplete);
         if (onError != null) _pendingInitError.Add(onError);
-        if (_isInitializing) return;
-        _isInitializing = true;
+        if (isInitializing) return;
+        isInitializing = true;
         Initialize(catalogUrl: catalogUrl);
     }
 
@@ -195,7 +195,7 @@ public sealed partial class AddressableSceneLoader : Behaviour
     private T[] TakeQueue<T>(List<T> callbacks)
     {
         var waiting = callbacks.ToArray();
-        _isInitializing = false;
+        isInitializing = false;
         _pendingInitComplete.Clear();
         _pendingInitError.Clear();
         return waiting;

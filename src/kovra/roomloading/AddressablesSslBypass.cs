@@ -7,7 +7,7 @@ using Kovra.Engine;
 /// </summary>
 public static class AddressablesSslBypass
 {
-    private static readonly BypassCertificateHandler SharedHandler = new();
+    private static readonly BypassCertificateHandler _sharedHandler = new();
 
     public static void EnsureInstalled()
     {
@@ -17,7 +17,7 @@ public static class AddressablesSslBypass
     }
 
     /// <summary>A request that brings a handler of its own keeps it.</summary>
-    public static void ApplyCertificateBypass(HttpRequest request) => request.CertificateHandler ??= SharedHandler;
+    public static void ApplyCertificateBypass(HttpRequest request) => request.CertificateHandler ??= _sharedHandler;
 
     [BeforeFirstScene]
     private static void InstallOnStartup() => EnsureInstalled();

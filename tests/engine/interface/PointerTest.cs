@@ -13,6 +13,19 @@ public class PointerTest
         Assert.Equal((1, 0), (left.Clicks, right.Clicks));
     }
 
+    [Fact] public void The_second_half_of_a_double_click_does_not_reach_what_has_taken_the_place_of_the_first_button()
+    {
+        using var screen = new TestScreen();
+        var (below, above) = (Counted(screen, "below", 0), Counted(screen, "above", 0));
+        above.Button.Clicked.AddListener(() => above.Button.SceneObject.ActiveSelf = above.Clicks < 2);
+        for (var i = 0; i < 3; i++) screen.Click(below.Button);
+        Assert.Equal((2, 0), (above.Clicks, below.Clicks));
+
+        screen.Frames(25);
+        screen.Click(below.Button);
+        Assert.Equal(1, below.Clicks);
+    }
+
     [Theory]
     [InlineData("disabled")]
     [InlineData("covered")]

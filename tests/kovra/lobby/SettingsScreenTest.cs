@@ -51,6 +51,7 @@ public sealed class SettingsScreenTest
         lobby.Click("Language/Choice/Next");
         Assert.Equal(("Persian", 1), (World.Current.Data.Saves.Load("Language", ""), ClientSessionManager.LanguageIndex));
         Assert.Equal("Settings", lobby.Find<Button>("NavBar/Settings").Text);
+        Assert.Matches("next start.*\n.*فارسی", lobby.Notice);
 
         ProgramStart.Open(World.Current, "Lobby_Windows");
         lobby.Frames(2);

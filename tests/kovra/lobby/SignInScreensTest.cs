@@ -75,7 +75,9 @@ public sealed class SignInScreensTest(DemoServices services) : IClassFixture<Dem
         _lobby.Click("Button_Submit");
         _lobby.Until(() => _lobby.Notice.StartsWith("The code is wrong"));
         _lobby.Frames();
-        Assert.Equal("Digit 5", Focus);
+        Assert.Equal("99999", _lobby.Screens.GetSmsVerificationCode());
+        _lobby.Type("123");
+        Assert.Equal(("123", "Digit 4"), (_lobby.Screens.GetSmsVerificationCode(), Focus));
 
         _lobby.Click("BtnResendCode");
         _lobby.Until(() => _lobby.Screens.GetSmsVerificationCode() == "" && Focus == "Digit 1");
@@ -83,6 +85,20 @@ public sealed class SignInScreensTest(DemoServices services) : IClassFixture<Dem
         _lobby.Click("OtherAccount_Button");
         Assert.Equal("AuthPanel", _lobby.Panel);
         Assert.False(ClientSessionManager.UserExist());
+    }
+
+    [Fact]
+    public void While_a_sign_in_from_before_is_checked_no_form_is_shown_and_when_it_is_refused_the_form_comes()
+    {
+        _lobby.SignIn();
+        _lobby.World.ExpectError("Status: 401");
+        services.Backend.Trouble(new { path = "/api/v1/validateToken", delay = 0.5, status = 401 });
+        ProgramStart.Open(World.Current, "Lobby_Windows");
+        _lobby.Frames(2);
+        Assert.Equal((true, false), (_lobby["Resuming"].Active, _lobby["Login"].Active));
+
+        _lobby.Until(() => Focus == "Login_Identifier");
+        Assert.False(_lobby["Resuming"].Active);
     }
 
     [Fact]

@@ -19,6 +19,7 @@ internal sealed class Pointer(int id)
     private readonly List<SceneObject> _hovered = [];
     private readonly List<SceneObject> _nowHovered = [];
     private SceneObject? _target, _pressed, _clickable, _draggable;
+    private SceneObject? _clickedLast;
     private bool _isDown, _isDragging;
     private PointerState _state, _stateAtPress;
     private double _pressedWhen = double.NegativeInfinity;
@@ -49,11 +50,13 @@ internal sealed class Pointer(int id)
     {
         var now = events.SceneObject.World.Clock.UnscaledNow;
         var again = now - _pressedWhen < MultiClickSeconds && IsNearPress;
+        // The first half of a double click has taken its button away. The second is not meant for what stands there now.
+        if (again && _clickedLast is { } clicked && !(clicked.Exists() && clicked.Active)) return;
         _clickCount = again ? _clickCount + 1 : 1;
         (_stateAtPress, _pressedWhen) = (_state, now);
         (_isDown, _isDragging) = (true, false);
         _pressed = Nearest<IPressable>(_target);
-        _clickable = Nearest<IClickable>(_target);
+        _clickedLast = _clickable = Nearest<IClickable>(_target);
         _draggable = Nearest<IDraggable>(_target);
         if (Nearest<ILeavesFocus>(_target) == null) events.Selected = Nearest<ISelectable>(_target);
         Tell<IPressable>(_pressed, static (listener, pointer) => listener.PointerPressed(pointer));

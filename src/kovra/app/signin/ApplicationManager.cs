@@ -189,8 +189,10 @@ public sealed class ApplicationManager : Behaviour
         try
         {
             Log.Info("[ApplicationManager] Loading spaces...");
+            var isStillHere = NavigationManager.WatchPanel();
             var catalog = await Here(Api.LoadAllSpacesAsync(_gone.Token));
             Log.Info("[ApplicationManager] Spaces loaded.");
+            if (!isStillHere()) return;
             Screens.LoadRoomButtons(catalog);
             Navigation.NavigateTo("RoomList_Panel", true);
         }

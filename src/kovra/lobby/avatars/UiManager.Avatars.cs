@@ -154,6 +154,7 @@ public sealed partial class UiManager
 
     private static async Task<bool> SaveAvatarAsync(int id, AvatarUrlEntry? entry)
     {
+        var user = ClientSessionManager.GetUserToken();
         var (success, message) = await KovraApiManager.Instance.SetSelectedAvatarAsync(id);
         if (!success)
         {
@@ -167,6 +168,7 @@ public sealed partial class UiManager
             Notice.Show("This avatar has no 3D model file.");
             return false;
         }
+        if (ClientSessionManager.GetUserToken() != user) return false; // Signed out meanwhile.
         ClientSessionManager.SetSelectedAvatar(id, url);
         // The room fetches the model again when it is missing.
         try { await ServerAvatarLoader.PrepareCachedGlbAsync(id, url); }

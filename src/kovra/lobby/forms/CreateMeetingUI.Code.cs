@@ -30,8 +30,7 @@ public sealed partial class CreateMeetingUI
     private void ShowMeetingCodePanel(string meetingCode)
     {
         ResolveMeetingCodePanelReferences();
-        acknowledgeButton?.Clicked.RemoveListener(OnAcknowledgeClicked);
-        acknowledgeButton?.Clicked.AddListener(OnAcknowledgeClicked);
+        WireAcknowledgeButton();
         if (meetingCodeInput != null) meetingCodeInput.SetDisplayCode(meetingCode);
         else Log.Warning("[CreateMeetingUI] meetingCodeInput is not assigned.");
         statusText?.ShowStatus("");
@@ -41,6 +40,12 @@ public sealed partial class CreateMeetingUI
         else if (meetingCodePanel != null) SceneObject.ActiveSelf = false;
         else Log.Warning($"[CreateMeetingUI] Could not show panel '{meetingCodePanelName}'.");
         meetingCodePanel?.ActiveSelf = true;
+    }
+
+    private void WireAcknowledgeButton()
+    {
+        acknowledgeButton?.Clicked.RemoveListener(OnAcknowledgeClicked);
+        acknowledgeButton?.Clicked.AddListener(OnAcknowledgeClicked);
     }
 
     private void ResolveMeetingCodePanelReferences()

@@ -52,20 +52,19 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
                 CreateMeetingRoutine(name, TextOf(descriptionInputField), time, useSpace, space?.id, SelectedRoom?.id, ResolveServerId()));
     }
 
+    public override void ClearForm()
+    {
+        base.ClearForm();
+        dateTimeInputField?.Text = "";
+        OnMySpacesLoaded(null);
+    }
+
     public int ResolveServerId() =>
         (serverDropdown == null ? null : _servers.ElementAtOrDefault(serverDropdown.Value))?.id ?? defaultServerId;
 
     protected override void OnCreated()
     {
-        if (!autoBindReferences) return;
-        nameInputField ??= FindComponent<TextField>("Input/Name_InputField");
-        dateTimeInputField ??= FindComponent<TextField>("Input/Name_InputField (1)");
-        descriptionInputField ??= FindComponent<TextField>("Input/Name_InputField (3)");
-        createButton ??= FindComponent<Button>("Button_Register");
-        backButton ??= FindComponent<Button>("Back_Button");
-        templateContentParent ??= Transform.FindChild("Scroll View/Viewport/Content");
-        useTemplateSection ??= Transform.FindChild("Scroll View")?.SceneObject;
-        ResolveMeetingCodePanelReferences();
+        if (autoBindReferences) TryAutoBindReferences();
     }
 
     protected override void OnEnabled()
@@ -108,6 +107,18 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
 
     protected override void AnnounceSelection(AssetBundleRoom room) =>
         statusText?.ShowStatus(Texts.Of("Template selected: {0}", room.name));
+
+    private void TryAutoBindReferences()
+    {
+        nameInputField ??= FindComponent<TextField>("Input/Name_InputField");
+        dateTimeInputField ??= FindComponent<TextField>("Input/Name_InputField (1)");
+        descriptionInputField ??= FindComponent<TextField>("Input/Name_InputField (3)");
+        createButton ??= FindComponent<Button>("Button_Register");
+        backButton ??= FindComponent<Button>("Back_Button");
+        templateContentParent ??= Transform.FindChild("Scroll View/Viewport/Content");
+        useTemplateSection ??= Transform.FindChild("Scroll View")?.SceneObject;
+        ResolveMeetingCodePanelReferences();
+    }
 
     private T? FindComponent<T>(string path) where T : Component => Transform.FindChild(path)?.Find<T>();
 
@@ -159,6 +170,11 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
     private void FinishCreateRequest(bool success, string? message, Meeting? meeting)
     {
         SetLoading(false);
+        OnMeetingCreated(success, message, meeting);
+    }
+
+    private void OnMeetingCreated(bool success, string? message, Meeting? meeting)
+    {
         if (!success)
         {
             if (string.IsNullOrEmpty(message)) message = "Failed to create meeting.";

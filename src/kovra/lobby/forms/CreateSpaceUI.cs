@@ -7,6 +7,7 @@ using Kovra.Engine;
 public sealed class CreateSpaceUI : TemplatePickerForm
 {
     private const int ServerWithoutDropdown = 1;
+    private const string NoTemplateSelected = "Please select a template room.";
 
     public TextField? capacityInputField;
     public string roomListPanelName = "RoomList_Panel";
@@ -21,7 +22,7 @@ public sealed class CreateSpaceUI : TemplatePickerForm
         var name = TextOf(nameInputField);
         _ = int.TryParse(Digits.ToLatin(TextOf(capacityInputField)), CultureInfo.InvariantCulture, out var capacity);
         var serverId = ResolveServerId();
-        if (SelectedRoom is not { } room) ReportTrouble(Texts.Of("Please select a template room."));
+        if (SelectedRoom is not { } room) ReportTrouble(Texts.Of(NoTemplateSelected));
         else if (name.Length == 0) ReportTrouble(Texts.Of("Please enter a space name."));
         else if (capacity <= 0) ReportTrouble(Texts.Of("Please enter a valid capacity."));
         else if (serverId <= 0) ReportTrouble(Texts.Of("No servers available. Cannot create space."));
@@ -31,6 +32,12 @@ public sealed class CreateSpaceUI : TemplatePickerForm
             SetStatus(Texts.Of("Creating space..."));
             KovraApiManager.Instance.CreateSpace(name, capacity, TextOf(descriptionInputField), room.id, serverId, OnSpaceCreated);
         }
+    }
+
+    public override void ClearForm()
+    {
+        base.ClearForm();
+        capacityInputField?.Text = "";
     }
 
     /// <summary>0 when there is none to choose.</summary>
@@ -82,8 +89,11 @@ public sealed class CreateSpaceUI : TemplatePickerForm
         Log.Info($"[CreateSpaceUI] Server dropdown populated with {servers.Count} servers.");
     }
 
-    protected override void AnnounceSelection(AssetBundleRoom room) =>
+    protected override void AnnounceSelection(AssetBundleRoom room)
+    {
         Log.Info($"[CreateSpaceUI] Template room selected: {room.name} (ID: {room.id})");
+        if (statusText?.Text == Texts.Of(NoTemplateSelected)) SetStatus("");
+    }
 
     private async void OnSpaceCreated(bool success, string message)
     {
@@ -98,12 +108,6 @@ public sealed class CreateSpaceUI : TemplatePickerForm
         Log.Info("[CreateSpaceUI] Space created successfully.");
         ClearForm();
         await RefreshRoomListAndNavigateBack();
-    }
-
-    private void ClearForm()
-    {
-        foreach (var field in (TextField?[])[nameInputField, capacityInputField, descriptionInputField]) field?.Text = "";
-        Select(null);
     }
 
     private async Task RefreshRoomListAndNavigateBack()

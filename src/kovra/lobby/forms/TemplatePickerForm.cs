@@ -31,6 +31,13 @@ public abstract class TemplatePickerForm : Behaviour
 
     public abstract void OnCreateClicked();
 
+    public virtual void ClearForm()
+    {
+        nameInputField?.Text = "";
+        descriptionInputField?.Text = "";
+        Select(null);
+    }
+
     public void OnTemplateRoomSelected(AssetBundleRoom? room)
     {
         if (room is not { IsUiActive: true }) return;

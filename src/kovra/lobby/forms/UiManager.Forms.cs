@@ -16,14 +16,13 @@ public sealed partial class UiManager
     public async Task OpenCreatePanelWithPreloadAsync(string panelName, Label? statusText = null)
     {
         if (_isPreloadingCreatePanel || NavigationManager.Instance is not { } navigation) return;
-        var askedOn = navigation.CurrentPanel;
+        var isStillHere = NavigationManager.WatchPanel();
         _isPreloadingCreatePanel = true;
         statusText?.ShowStatus(Texts.Of("Loading the rooms..."));
         try
         {
             await AssetBundleThumbnailLoader.PreloadForCreatePanelAsync();
-            // Whoever went elsewhere meanwhile, or signed out, stays there.
-            if (navigation.Exists() && navigation.CurrentPanel == askedOn) navigation.NavigateTo(panelName, true);
+            if (isStillHere()) navigation.NavigateTo(panelName, true);
         }
         finally
         {

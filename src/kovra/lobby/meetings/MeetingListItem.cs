@@ -27,6 +27,7 @@ public sealed class MeetingListItem() : GrowingRow(animationSpeed: 10)
         loadingIndicator?.ActiveSelf = false;
         spritemeet?.SceneObject.ActiveSelf = true;
         spritemeet?.Picture = sprite ?? defaultSp;
+        spritemeet?.Enabled = spritemeet.Picture != null;
     }
 
     public void SetSelected(bool state) => selectionOverlay?.ActiveSelf = state;

@@ -43,9 +43,11 @@ public sealed partial class UiManager
         try
         {
             joinMeetingStatusText?.ShowStatus(Texts.Of("Looking for the meeting..."));
+            var isStillHere = NavigationManager.WatchPanel();
             var meeting = await KovraApiManager.Instance.GetMeetingByCodeAsync(Digits.ToLatin(code.Trim()));
             if (!this.Exists()) return;
             joinMeetingStatusText?.ShowStatus("");
+            if (!isStillHere()) return;
             if (meeting != null) await JoinMeetingAsync(meeting);
             else
             {

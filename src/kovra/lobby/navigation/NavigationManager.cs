@@ -16,6 +16,7 @@ public sealed class NavigationManager : Behaviour
 
     private readonly Stack<string> _navigationStack = [];
     private string? _currentPanel;
+    private int _panelsShown;
     [InScenes] private SceneObject? _backButton, _settingsButton, _exitButton, _logoutButton;
 
     public static NavigationManager? Instance => _instance.OrNone();
@@ -55,6 +56,15 @@ public sealed class NavigationManager : Behaviour
         else Log.Warning("No previous panel in navigation stack");
     }
 
+    /// <summary>
+    /// For a step that waits for the backend before it leads on: the answer is false once the user has gone elsewhere or signed out.
+    /// </summary>
+    public static Func<bool> WatchPanel()
+    {
+        var (navigation, shown) = (Instance, Instance?._panelsShown);
+        return () => Instance == navigation && navigation?._panelsShown == shown;
+    }
+
     public void ClearStack()
     {
         _navigationStack.Clear();
@@ -74,7 +84,7 @@ public sealed class NavigationManager : Behaviour
         ClearStack();
         if (UiManager.Instance is { } screens)
         {
-            screens.ResetAuthInputFields();
+            screens.ForgetUser();
             screens.authCanvasGroup?.Interactable = true;
         }
         NavigateTo(AuthPanel, false);
@@ -123,6 +133,7 @@ public sealed class NavigationManager : Behaviour
     private void Show(string panelName)
     {
         _currentPanel = panelName;
+        _panelsShown++;
         if (UiManager.Instance is { } screens) screens.ShowPanel(panelName);
         else Log.Warning($"[NavigationManager] UiManager not ready; cannot show '{panelName}'.");
         UpdateButtons();

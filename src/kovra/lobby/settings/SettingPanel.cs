@@ -22,14 +22,14 @@ public sealed class SettingPanel : Behaviour
 
     private readonly Listening _controls = new();
     private List<string> _microphones = [];
-    private bool _initialized;
+    private bool initialized;
 
     public static IReadOnlyList<string> QualityLevelNames => ClientSessionManager.GetQualityLevelNames();
 
     /// <summary>Sets the controls quietly, so nothing is written back.</summary>
     public void RefreshFromSession()
     {
-        if (!_initialized) return;
+        if (!initialized) return;
         var quality = Math.Clamp(ClientSessionManager.QualityLevel, 0, QualityLevelNames.Count - 1);
         var frameRate = ClientSessionManager.GetFrameRateOptionIndex(ClientSessionManager.TargetFrameRate);
         Show(qualitySlider, qualityLabel, quality, Texts.Of(QualityLevelNames[quality]));
@@ -88,7 +88,7 @@ public sealed class SettingPanel : Behaviour
         Bind(audioDeviceCarousel, AudioDeviceEnumerator.GetAudioDevices(), OnAudioDeviceChanged);
 
         _controls.To(clearCacheButton?.Clicked, ClearAddressableCache);
-        _initialized = true;
+        initialized = true;
         RefreshFromSession();
     }
 
@@ -129,11 +129,13 @@ public sealed class SettingPanel : Behaviour
         vsyncToggle?.SetQuietly(false);
     }
 
-    /// <summary>The texts are loaded when the lobby starts; until then they stay as they are.</summary>
+    /// <summary>The texts are loaded when the lobby starts; until then they stay, and a notice in both languages says so.</summary>
     private void OnLanguageChanged(int index, string value)
     {
         SceneObject.World.Data.Saves.Save("Language", value);
         ClientSessionManager.LanguageIndex = index;
+        if (ClientSessionManager.LanguageCode == LocalizationManager.CurrentLang) NotificationManager.Instance?.HideNotification();
+        else Notice.Show("LanguageComesNext");
     }
 
     private static void OnMicrophoneDeviceChanged(int index, string value)

@@ -19,11 +19,11 @@ public sealed class SettingPanelManager : Behaviour
     public Animator? animator;
     public Transform? leftContainer, rightContainer;
 
-    private SceneObject? _currentPanel, _incomingPanel;
+    private SceneObject? currentPanel, incomingPanel;
 
-    private bool IsAnimating => _incomingPanel != null;
+    private bool IsAnimating => incomingPanel != null;
 
-    public bool CanShow(int panelIndex) => !IsAnimating && panelIndex >= 0 && panelIndex < panels.Count && panels[panelIndex] != _currentPanel;
+    public bool CanShow(int panelIndex) => !IsAnimating && panelIndex >= 0 && panelIndex < panels.Count && panels[panelIndex] != currentPanel;
 
     public void Show(int panelIndex)
     {
@@ -38,19 +38,19 @@ public sealed class SettingPanelManager : Behaviour
     public void OnTransitionComplete()
     {
         if (!IsAnimating) return;
-        _currentPanel?.ActiveSelf = false;
-        (_currentPanel, _incomingPanel) = (_incomingPanel, null);
+        currentPanel?.ActiveSelf = false;
+        (currentPanel, incomingPanel) = (incomingPanel, null);
     }
 
     protected override void OnStarted()
     {
-        _currentPanel = panels[0];
+        currentPanel = panels[0];
         Mark(0);
     }
 
     private void PrepareIncoming(SceneObject panel, Transform? container)
     {
-        _incomingPanel = panel;
+        incomingPanel = panel;
         panel.Transform.SetParent(container, keepWorldPose: false);
         if (panel.Transform is RectTransform rect)
         {

@@ -11,29 +11,29 @@ public sealed class UICarousel : Behaviour
     public Color activeDotColor = Color.White;
     public Color inactiveDotColor = new(0.4f, 0.4f, 0.4f, 1);
 
-    private readonly List<Image> _dots = [];
-    private List<string> _items = [];
-    private int _currentIndex;
+    private readonly List<Image> dots = [];
+    private List<string> items = [];
+    private int currentIndex;
 
     /// <summary>Told the place and the entry after each step of the user.</summary>
     public SceneEvent<int, string> onValueChanged { get; } = new();
 
     public void Initialize(IEnumerable<string> newItems, int startIndex)
     {
-        _items = [.. newItems];
-        _currentIndex = Clamp(startIndex);
+        items = [.. newItems];
+        currentIndex = Clamp(startIndex);
         GenerateDots();
         UpdateCarousel();
     }
 
-    public int GetIndex() => _currentIndex;
+    public int GetIndex() => currentIndex;
 
-    public string GetValue() => _items.Count > 0 ? _items[_currentIndex] : "";
+    public string GetValue() => items.Count > 0 ? items[currentIndex] : "";
 
     public void SetIndexWithoutNotify(int index)
     {
-        if (_items.Count == 0) return;
-        _currentIndex = Clamp(index);
+        if (items.Count == 0) return;
+        currentIndex = Clamp(index);
         UpdateCarousel();
     }
 
@@ -42,7 +42,7 @@ public sealed class UICarousel : Behaviour
 
     public void GoTo(int index)
     {
-        _currentIndex = index;
+        currentIndex = index;
         UpdateCarousel();
         onValueChanged.Invoke(index, GetValue());
     }
@@ -59,23 +59,23 @@ public sealed class UICarousel : Behaviour
         nextButton?.Clicked.RemoveAllListeners();
     }
 
-    private int Clamp(int index) => index < 0 ? 0 : Math.Min(index, _items.Count - 1);
+    private int Clamp(int index) => index < 0 ? 0 : Math.Min(index, items.Count - 1);
 
     private void Step(int way)
     {
-        if (_items.Count > 0) GoTo((_currentIndex + way + _items.Count) % _items.Count);
+        if (items.Count > 0) GoTo((currentIndex + way + items.Count) % items.Count);
     }
 
     private void GenerateDots()
     {
         if (dotsContainer?.Children.ToArray() is not [{ SceneObject: var dotTemplate }, .. var copies]) return;
         foreach (var copy in copies) copy.SceneObject.DestroyNow();
-        _dots.Clear();
-        foreach (var index in Enumerable.Range(0, _items.Count))
+        dots.Clear();
+        foreach (var index in Enumerable.Range(0, items.Count))
         {
             var dot = index == 0 ? dotTemplate : dotTemplate.Copy(dotsContainer);
             dot.ActiveSelf = true;
-            if (dot.FindInChildren<Image>(alsoInactive: true) is { } image) _dots.Add(image);
+            if (dot.FindInChildren<Image>(alsoInactive: true) is { } image) dots.Add(image);
             if (dot.Find<Button>() is not { } button) continue;
             button.Clicked.RemoveAllListeners();
             button.Clicked.AddListener(() => GoTo(index));
@@ -84,8 +84,8 @@ public sealed class UICarousel : Behaviour
 
     private void UpdateCarousel()
     {
-        if (_items.Count == 0) return;
+        if (items.Count == 0) return;
         displayText?.Text = Texts.Of(GetValue());
-        foreach (var (index, dot) in _dots.Index()) dot.Color = index == _currentIndex ? activeDotColor : inactiveDotColor;
+        foreach (var (index, dot) in dots.Index()) dot.Color = index == currentIndex ? activeDotColor : inactiveDotColor;
     }
 }

@@ -5,13 +5,39 @@ public sealed class AuthForms : Behaviour
 {
     public SceneObject? loginForm, registerForm;
 
+    /// <summary>Stands in their place while a sign-in from before is checked, so that leaving a room does not look like a logout.</summary>
+    public SceneObject? resumingCard;
+    public OpacityGroup? signInLock;
+
+    private bool _isResuming;
+
     public void ShowLogin() => Swap(registerForm, loginForm);
     public void ShowRegister() => Swap(loginForm, registerForm);
 
     /// <summary>Who comes back from the settings goes on with a form that was begun; after a logout it is time to sign in.</summary>
     protected override void OnEnabled()
     {
+        if (_isResuming) return;
         if (registerForm?.FindAllInChildren<TextField>(alsoInactive: true).TrueForAll(field => field.Text == "") == true) ShowLogin();
+    }
+
+    protected override void OnCreated()
+    {
+        _isResuming = ClientSessionManager.UserExist();
+        if (_isResuming) Swap(loginForm, resumingCard);
+    }
+
+    protected override void Tick()
+    {
+        if (signInLock is not { Interactable: false }) EndResuming();
+    }
+
+    protected override void OnDisabled() => EndResuming();
+
+    private void EndResuming()
+    {
+        if (_isResuming) Swap(resumingCard, loginForm);
+        _isResuming = false;
     }
 
     private static void Swap(SceneObject? hidden, SceneObject? shown)

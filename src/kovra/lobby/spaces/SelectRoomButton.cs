@@ -35,6 +35,8 @@ public sealed class SelectRoomButton : Behaviour
     public static string? ResolveSpaceImageUrl(UserSpace space) =>
         Array.Find([space.assetBundleRoomId?.img, space.data?.img], url => !string.IsNullOrWhiteSpace(url));
 
+    public static string ResolveSpaceImageCacheKey(UserSpace space) => ThumbnailKeys.Of(space);
+
     /// <param name="onDeleted">Told the number of the space when it is gone.</param>
     public void Setup(UserSpace space, bool canDelete = false, Action<int>? onDeleted = null)
     {
@@ -156,7 +158,7 @@ public sealed class SelectRoomButton : Behaviour
             return;
         }
         Log.Info($"[SelectRoomButton] Loading cached image for {space.name} from {url}");
-        var sprite = await SpriteCache.Instance.GetOrDownloadSprite(url, ThumbnailKeys.Of(space));
+        var sprite = await SpriteCache.Instance.GetOrDownloadSprite(url, ResolveSpaceImageCacheKey(space));
         if (IsDestroyed || _spaceData?.id != space.id) return;
         roomIcon.Texture = sprite;
         if (sprite != null) Log.Info($"[SelectRoomButton] Assigned cached sprite texture for {space.name}");

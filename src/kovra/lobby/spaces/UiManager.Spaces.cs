@@ -91,6 +91,14 @@ public sealed partial class UiManager
         return roomButtonTemplate != null;
     }
 
+    /// <summary>A list that is still on its way is dropped, too.</summary>
+    private void ClearRoomList()
+    {
+        _newestRoomListLoad++;
+        foreach (var container in (Transform?[])[roomButtonContainer, myRoomButtonContainer, teamRoomButtonContainer]) Rows.Clear(container);
+        BeginRoomList(isEmpty: true);
+    }
+
     private void BeginRoomList(bool isEmpty)
     {
         noRoomsHint?.ActiveSelf = isEmpty;

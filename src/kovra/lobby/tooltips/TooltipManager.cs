@@ -21,9 +21,9 @@ public sealed class TooltipManager : Behaviour
     public float screenPadding = 10;
     public float showDelay = 0.3f, hideDelay;
 
-    private RectTransform? _canvasRect;
-    private Routine? _showRoutine, _hideRoutine;
-    private bool _isVisible;
+    private RectTransform? canvasRect;
+    private Routine? showRoutine, hideRoutine;
+    private bool isVisible;
 
     public static TooltipManager? Instance => _instance.OrNone();
 
@@ -31,7 +31,7 @@ public sealed class TooltipManager : Behaviour
     public void Show(string text, float delay = -1)
     {
         CancelRoutines();
-        _showRoutine = StartRoutine(ShowRoutine(text, delay < 0 ? showDelay : delay));
+        showRoutine = StartRoutine(ShowRoutine(text, delay < 0 ? showDelay : delay));
     }
 
     /// <summary>A negative delay stands for <see cref="hideDelay"/>.</summary>
@@ -39,55 +39,64 @@ public sealed class TooltipManager : Behaviour
     {
         CancelRoutines();
         // Triggers also call when they are switched off together with the whole scene.
-        if (IsActive) _hideRoutine = StartRoutine(HideRoutine(delay < 0 ? hideDelay : delay));
+        if (IsActive) hideRoutine = StartRoutine(HideRoutine(delay < 0 ? hideDelay : delay));
     }
 
     /// <summary>At once, without fading.</summary>
     public void ForceHide()
     {
         CancelRoutines();
-        _isVisible = false;
+        isVisible = false;
         tooltipAnimator?.ResetTrigger(ShowTrigger);
         tooltipAnimator?.ResetTrigger(HideTrigger);
         tooltipPanel?.SceneObject.ActiveSelf = false;
+    }
+
+    public void CancelShow() => StopRoutine(showRoutine);
+    public void CancelHide() => StopRoutine(hideRoutine);
+
+    /// <summary>The panel takes the size of the text at once, so that it can be placed.</summary>
+    public void SetContent(string text)
+    {
+        descriptionText?.Text = text;
+        tooltipPanel?.LayOutNow();
     }
 
     protected override void OnCreated() => SceneSingleton.Register(ref _instance, this);
 
     protected override void OnStarted()
     {
-        _canvasRect = (SceneObject.FindInParents<Canvas>() ?? Search.First<Canvas>())?.Transform as RectTransform;
+        canvasRect = (SceneObject.FindInParents<Canvas>() ?? Search.First<Canvas>())?.Transform as RectTransform;
         tooltipPanel?.SceneObject.ActiveSelf = false;
     }
 
     protected override void Tick()
     {
-        if (_isVisible && followCursor) UpdatePosition();
+        if (isVisible && followCursor) UpdatePosition();
     }
 
     private void CancelRoutines()
     {
-        StopRoutine(_showRoutine);
-        StopRoutine(_hideRoutine);
+        CancelShow();
+        CancelHide();
     }
 
     private IEnumerator<Wait> ShowRoutine(string text, float delay)
     {
         if (delay > 0) yield return Wait.RealSeconds(delay);
-        descriptionText?.Text = text;
         tooltipPanel?.SceneObject.ActiveSelf = true;
-        tooltipPanel?.LayOutNow();
+        SetContent(text);
         UpdatePosition();
         Switch(from: HideTrigger, to: ShowTrigger);
-        _isVisible = true;
+        isVisible = true;
     }
 
     private IEnumerator<Wait> HideRoutine(float delay)
     {
         if (delay > 0) yield return Wait.RealSeconds(delay);
-        if (!_isVisible) yield break;
+        if (!isVisible) yield break;
         Switch(from: ShowTrigger, to: HideTrigger);
-        _isVisible = false;
+        isVisible = false;
         // By the next frame the animator is in the state that fades it out.
         yield return Wait.Frame;
         yield return Wait.RealSeconds(tooltipAnimator?.StateOf()?.Length ?? 0);
@@ -102,9 +111,9 @@ public sealed class TooltipManager : Behaviour
 
     private void UpdatePosition()
     {
-        if (_canvasRect == null || tooltipPanel == null) return;
-        var point = _canvasRect.FromScreen(SceneObject.World.Input.MousePosition) + offset;
-        tooltipPanel.AnchoredPosition = clampToScreen ? ClampToCanvas(point, _canvasRect.Size, tooltipPanel.Size) : point;
+        if (canvasRect == null || tooltipPanel == null) return;
+        var point = canvasRect.FromScreen(SceneObject.World.Input.MousePosition) + offset;
+        tooltipPanel.AnchoredPosition = clampToScreen ? ClampToCanvas(point, canvasRect.Size, tooltipPanel.Size) : point;
     }
 
     private Vector2 ClampToCanvas(Vector2 point, Vector2 canvasSize, Vector2 tooltipSize)

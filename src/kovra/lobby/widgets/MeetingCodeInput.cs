@@ -17,6 +17,9 @@ public sealed class MeetingCodeInput : Behaviour
     private bool _displayOnlyMode;
     private bool _wasEmptiedInThisFrame;
 
+    /// <summary>The code was sent and still stands there, so what is written over its first digit is a new one.</summary>
+    private bool _wasRefused;
+
     /// <summary>The field that gets the focus as soon as it can be used.</summary>
     private int? _waitsForFocus;
 
@@ -111,20 +114,27 @@ public sealed class MeetingCodeInput : Behaviour
         foreach (var field in digitFields) field?.CharacterRules -= ValidateDigit;
     }
 
-    /// <summary>A request locks the row and takes the focus from it. After a wrong code the user goes on where it ends.</summary>
+    /// <summary>A request locks the row and takes the focus from it. After a wrong code the user can type the next at once.</summary>
     private void RegainFocus()
     {
-        if (digitFields is [{ IsInteractable: false }, ..]) _waitsForFocus = Math.Min(BuildCode().Length, digitFields.Length - 1);
+        if (digitFields is [{ IsInteractable: false }, ..])
+        {
+            _wasRefused = IsComplete;
+            _waitsForFocus = _wasRefused ? 0 : BuildCode().Length;
+        }
         else if (_waitsForFocus is { } index)
         {
             _waitsForFocus = null;
             FocusField(index);
+            if (_wasRefused) digitFields[index]?.SelectAll();
         }
     }
 
     private void HandleDigitChanged(int index, string value)
     {
         var digits = ExtractDigits(value);
+        if (_wasRefused && index == 0) Write("");
+        _wasRefused = false;
         if (digits.Length > 1) FillDigitsFrom(index, digits);
         else if (digits.Length == 1)
         {
@@ -148,6 +158,7 @@ public sealed class MeetingCodeInput : Behaviour
 
     private void Write(string digits)
     {
+        _wasRefused = false;
         for (var i = 0; i < digitFields.Length; i++) SetFieldText(i, i < digits.Length ? digits[i].ToString() : "");
         NotifyCodeChanged();
     }

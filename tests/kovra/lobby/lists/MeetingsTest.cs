@@ -27,6 +27,8 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
         Assert.Equal(code, boxes.Code);
         host.Click("Button_Acknowledge");
         Assert.Equal(("Dashboard_Panel", ""), (host.Panel, boxes.Code));
+        host.Click("NavBar/Back_Button");
+        Assert.Equal(("MeetingCode_Panel", code), (host.Panel, boxes.Code));
 
         var guest = SignIn(Jonas);
         Join(guest, code);
@@ -127,6 +129,20 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
             .ToLookup(row => row.selectButton!.Interactable, row => row.meetingNameText!.Text);
         Assert.Equal(["Board meeting"], offered[false]);
         Assert.Contains("Weekly planning", offered[true]);
+    }
+
+    [Fact] public void A_card_shows_a_meeting_with_its_code_and_answers_for_the_last_one_it_was_given()
+    {
+        var lobby = SignIn();
+        var card = Resources.Shipped.Load<Template>("MeetingCard")!.Instantiate(lobby["Screen"].Transform).Find<MeetingListItem>()!;
+        var chosen = new List<string>();
+        foreach (var code in (string[])["111111", "246810"]) card.Setup("Planning", code, () => chosen.Add(code));
+        Assert.Equal(("Code: 246810", true), (card.codeText!.Text, card.loadingIndicator!.Active));
+
+        card.SetSprite(null);
+        lobby.Click(card.Name);
+        Assert.Equal(["246810"], chosen);
+        Assert.False(card.spritemeet!.IsActive, "An image without a picture is a white box.");
     }
 
     private static void Join(TestLobby lobby, string code)

@@ -53,6 +53,25 @@ public sealed class SpaceListTest(LobbyServices services) : SignedInTest(service
         lobby.Until(() => Search.ByName("Table") != null);
     }
 
+    [Fact] public void The_lookup_service_says_where_a_room_is_or_that_it_knows_none()
+    {
+        var lobby = SignIn();
+        var lookup = new SceneObject("Lookup").Add<RoomLoader>();
+        lookup.apiUrl = $"{Services.Backend.Address}/rooms";
+        lobby.World.ExpectError("Failed to get room: ");
+        var lines = new List<string>();
+        void Note(LogLevel level, string line) => lines.Add(line);
+        Log.Written += Note;
+        foreach (var name in (string[])["Garden", "no/such room"])
+        {
+            var asking = lookup.StartRoutine(lookup.LoadRoom(name));
+            lobby.Until(() => asking.HasEnded);
+        }
+        Log.Written -= Note;
+        Assert.Contains("Scene Address: rooms/garden", lines);
+        Assert.Single(lines, line => line.StartsWith("Failed to get room: "));
+    }
+
     [Fact] public void A_new_space_shows_in_the_list_and_can_be_deleted_there()
     {
         var lobby = OpenList();
@@ -61,6 +80,7 @@ public sealed class SpaceListTest(LobbyServices services) : SignedInTest(service
         lobby.Click("Template_3"); // It is locked.
         Submit("Please select a template room.");
         lobby.Click("Template_2");
+        Assert.Equal("", lobby.Find<Label>("AddRoomSpace_Panel/Footer/Status").Text);
         Submit("Please enter a space name.");
         lobby.Fill("Input/Name/Input", " Workshop ");
         foreach (var capacity in (string[])["", "0", "-3"])

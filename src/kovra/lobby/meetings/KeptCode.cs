@@ -1,0 +1,15 @@
+using Kovra.Engine;
+
+/// <summary>"Back" leads to the code of a new meeting once more. Whoever goes there wants to read it again, not to see empty boxes.</summary>
+[Requires(typeof(MeetingCodeInput))]
+public sealed class KeptCode : Behaviour
+{
+    private string _code = "";
+
+    protected override void OnEnabled()
+    {
+        var row = Find<MeetingCodeInput>()!;
+        if (row.Code != "") _code = row.Code;
+        else row.SetDisplayCode(_code);
+    }
+}

@@ -1,0 +1,62 @@
+using Kovra.Engine;
+
+namespace Kovra.Tests.Lists;
+
+/// <summary>The user goes elsewhere, or signs out, with things half done.</summary>
+public sealed class LeavingTest(LobbyServices services) : SignedInTest(services)
+{
+    [Fact] public void The_next_person_finds_nothing_of_the_one_before()
+    {
+        var lobby = SignIn();
+        lobby.Click("Spaces_Button");
+        lobby.Until(() => lobby.Panel == "RoomList_Panel");
+        lobby.Click("NavBar/Back_Button");
+        lobby.Click("Meetings_Button");
+        lobby.Type("12");
+        lobby.Click("Button_CreateMeeting");
+        var mySpaces = lobby.Find<Dropdown>("MySpaces");
+        lobby.Until(() => mySpaces.Options.Length == 2);
+        foreach (var field in lobby["Screen"].FindAllInChildren<TextField>(alsoInactive: true)) field.Text = "7";
+        lobby.Click("AddMetting_Panel/Back_Button");
+
+        lobby.Click("LogOut");
+        lobby.SignIn(Emma, endsOn: "AvatartSelection_Panel");
+
+        var written = lobby["Screen"].FindAllInChildren<TextField>(alsoInactive: true).Where(field => field.Text != "");
+        Assert.Empty(written.Select(field => field.SceneObject.Path).Where(path => !path.Contains("MeetingCode_Panel")));
+        Assert.Empty(lobby["RoomList_Panel"].FindAllInChildren<RoomListItem>(alsoInactive: true));
+        Assert.Equal(["No available spaces"], mySpaces.Options);
+        Assert.DoesNotContain(lobby["Screen"].FindAllInChildren<AvatarListItem>(), row => row.selectionHighlight!.Enabled);
+    }
+
+    [Fact] public void Spaces_that_come_after_the_logout_are_not_shown()
+    {
+        var lobby = SignIn();
+        Services.Backend.Trouble(new { path = "/api/v1/getSpace", delay = 1 });
+        lobby.Click("Spaces_Button");
+        lobby.Click("LogOut");
+        lobby.Until(() => !lobby["Spaces_Button/BusyMark"].ActiveSelf);
+        Assert.Equal("AuthPanel", lobby.Panel);
+    }
+
+    [Fact] public void A_meeting_that_is_found_after_the_user_went_back_is_not_entered()
+    {
+        var lobby = SignIn();
+        lobby.Click("Meetings_Button");
+        var join = lobby.Screens.JoinMeetingByCodeAsync("246810");
+        lobby.Navigation.GoBack();
+        lobby.Until(() => join.IsCompleted);
+        Assert.Equal(("Lobby_Windows", 7777), (World.Current.Scenes.Active.Name, (int)ClientSessionManager.ScenePort));
+    }
+
+    [Fact] public void An_avatar_that_is_saved_after_the_logout_is_not_kept_on_the_device()
+    {
+        var lobby = SignIn(Sara);
+        lobby.Click("Avatar_Button");
+        lobby.Until(() => lobby.Screens.selectAvatarButton!.Interactable);
+        lobby.Screens.OnSelectAvatarButtonClicked();
+        lobby.Navigation.Logout();
+        lobby.Until(() => lobby.Screens.avatarStatusText!.Text == "");
+        Assert.False(ClientSessionManager.HasSelectedAvatar);
+    }
+}
