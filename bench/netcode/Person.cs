@@ -19,6 +19,10 @@ abstract class Person
         _speaks = speaks;
         (_nextPose, _nextWord) = (phase / PosesPerSecond, phase / WordsPerSecond);
         Client.MessageReceived += Read;
+        Client.Disconnected += static reason =>
+        {
+            if (reason != DisconnectReason.ClosedByUs) Console.Error.WriteLine($"Somebody lost the room: {reason}.");
+        };
         Client.Connect("127.0.0.1", (ushort)port);
     }
 

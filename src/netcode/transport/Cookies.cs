@@ -30,6 +30,14 @@ sealed class Cookies
         return false;
     }
 
+    /// <summary>The same for all cookies of one client, whenever they were baked.</summary>
+    public UInt128 NameOf(SocketAddress address, ReadOnlySpan<byte> publicKey)
+    {
+        Span<byte> name = stackalloc byte[Size];
+        Bake(name, address, publicKey, period: long.MinValue);
+        return BinaryPrimitives.ReadUInt128LittleEndian(name);
+    }
+
     private void Bake(Span<byte> cookie, SocketAddress address, ReadOnlySpan<byte> publicKey, long period)
     {
         Span<byte> text = stackalloc byte[8 + KeyExchange.PublicSize + address.Size];

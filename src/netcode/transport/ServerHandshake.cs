@@ -12,13 +12,13 @@ sealed class ServerHandshake(IDatagramPort port)
     private readonly Cookies _cookies = new();
     private readonly MessageWriter _answer = new();
     private readonly Dictionary<UInt128, byte[]> _welcomes = [];
-    private readonly Queue<(UInt128 Cookie, double At)> _welcomed = new();
+    private readonly Queue<(UInt128 Client, double At)> _welcomed = new();
     private int _welcomesLeft;
 
     public void BeginFrame(double now)
     {
         _welcomesLeft = MostWelcomesAtOnce;
-        while (_welcomed.TryPeek(out var oldest) && now - oldest.At > Cookies.LongestFresh) _welcomes.Remove(_welcomed.Dequeue().Cookie);
+        while (_welcomed.TryPeek(out var oldest) && now - oldest.At > Cookies.LongestFresh) _welcomes.Remove(_welcomed.Dequeue().Client);
     }
 
     /// <summary>False when the packet is no hello of ours.</summary>
@@ -40,8 +40,8 @@ sealed class ServerHandshake(IDatagramPort port)
             _cookies.Bake(fresh, from, key, now);
             Answer(PacketKind.Cookie, fresh, from);
         }
-        // The same hello again: our welcome got lost.
-        else if (_welcomes.TryGetValue(BinaryPrimitives.ReadUInt128LittleEndian(cookie), out var welcome)) port.Send(from, welcome);
+        // The same client again: our welcome got lost, or crossed a newer cookie. A second link would take a second place.
+        else if (_welcomes.TryGetValue(_cookies.NameOf(from, key), out var welcome)) Answer(PacketKind.Welcome, cookie, from, welcome);
         else if (isFull) Answer(PacketKind.Refusal, cookie, from);
         else if (_welcomesLeft-- > 0) seal = Welcome(key, cookie, from, newId, now);
         return true;
@@ -51,14 +51,14 @@ sealed class ServerHandshake(IDatagramPort port)
     {
         using var keys = new KeyExchange();
         if (keys.Agree(key, asServer: true) is not { } seal) return null;
-        Span<byte> rest = stackalloc byte[4 + KeyExchange.PublicSize];
+        var rest = new byte[4 + KeyExchange.PublicSize];
         BinaryPrimitives.WriteUInt32LittleEndian(rest, id);
-        keys.Public.CopyTo(rest[4..]);
+        keys.Public.CopyTo(rest.AsSpan(4));
         Answer(PacketKind.Welcome, cookie, to, rest);
 
-        var number = BinaryPrimitives.ReadUInt128LittleEndian(cookie);
-        _welcomes[number] = _answer.Written.ToArray();
-        _welcomed.Enqueue((number, now));
+        var client = _cookies.NameOf(to, key);
+        _welcomes[client] = rest;
+        _welcomed.Enqueue((client, now));
         return seal;
     }
 

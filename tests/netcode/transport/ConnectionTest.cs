@@ -122,6 +122,28 @@ public sealed class ConnectionTest : IDisposable
     }
 
     [Fact]
+    public void Who_got_two_cookies_takes_one_place_all_the_same()
+    {
+        Server(mostConnections: 1);
+        var client = new RawClient(_network);
+        byte[] AnswerTo(byte[] cookie)
+        {
+            while (client.Port.TryReceive(out _)) { }
+            client.SendHello(cookie);
+            _network.Step();
+            Assert.True(client.Port.TryReceive(out var answer));
+            return answer.ToArray();
+        }
+        var former = AnswerTo(new byte[Cookies.Size])[1..];
+        _network.Step(10);
+        var newer = AnswerTo(new byte[Cookies.Size])[1..];
+        Assert.NotEqual(former, newer);
+
+        var welcome = AnswerTo(former);
+        Assert.Equal([(byte)PacketKind.Welcome, .. newer, .. welcome[(1 + Cookies.Size)..]], AnswerTo(newer));
+    }
+
+    [Fact]
     public void A_full_server_says_so_and_takes_the_next_when_one_leaves()
     {
         Server(mostConnections: 1);
