@@ -48,15 +48,8 @@ internal static class DrawingBench
     private static void Measure(Stage stage, string room)
     {
         var longest = stage.Settle();
-        var times = new double[Frames];
-        var (workBefore, bytesBefore) = (Environment.CpuUsage.TotalTime, GC.GetAllocatedBytesForCurrentThread());
-        for (var i = 0; i < Frames; i++) times[i] = stage.Frame();
-        var bytes = (GC.GetAllocatedBytesForCurrentThread() - bytesBefore) / Frames;
-        var work = (Environment.CpuUsage.TotalTime - workBefore).TotalMilliseconds / Frames;
-        Array.Sort(times);
-        var (tier, drawn) = (MobileQualityManager.CurrentTier, Screen.Current.Statistics);
-        Console.WriteLine($"  {tier,-6} {stage.People,2} people: {times[Frames / 2],5:0.0} ms a frame ({work,3:0} ms on all cores), "
-            + $"{drawn.DrawCalls,3} calls, {drawn.Triangles,6} triangles, {bytes} bytes; longest frame before that {longest:0} ms");
+        var tier = MobileQualityManager.CurrentTier;
+        Console.WriteLine($"  {tier,-6} {stage.People,2} people: {stage.Measure(Frames)}; longest frame before that {longest:0} ms");
         stage.SavePicture($"{room}-{tier}-{stage.People}");
     }
 }

@@ -39,6 +39,7 @@ internal sealed class Stage : IDisposable
     {
         var person = Resources.Shipped.Load<Template>($"person-{People++ % ShippedPeople + 1}")!.Instantiate();
         AvatarMaterialTweaks.ApplyDownloadedAvatarDefaults(person);
+        person.Add<GroundShade>();
         Put(person.Transform, stand, 0);
         var player = person.Add<ClipPlayer>(player => player.PlaysAtStart = false);
         var clip = player.Add(Resources.Shipped.Load<AnimationClip>($"moves#{move}")!);
@@ -63,12 +64,25 @@ internal sealed class Stage : IDisposable
         return longest;
     }
 
+    /// <summary>What a frame costs, in words. Its time is the middle one of so many.</summary>
+    public string Measure(int frames)
+    {
+        var times = new double[frames];
+        var (workBefore, bytesBefore) = (Environment.CpuUsage.TotalTime, GC.GetAllocatedBytesForCurrentThread());
+        for (var i = 0; i < frames; i++) times[i] = Frame();
+        var bytes = (GC.GetAllocatedBytesForCurrentThread() - bytesBefore) / frames;
+        var work = (Environment.CpuUsage.TotalTime - workBefore).TotalMilliseconds / frames;
+        Array.Sort(times);
+        var (calls, triangles, _) = Screen.Current.Statistics;
+        return $"{times[frames / 2],5:0.0} ms a frame ({work,3:0} ms on all cores), {calls,3} calls, {triangles,6} triangles, {bytes} bytes";
+    }
+
     /// <summary>Into .build/pictures.</summary>
     public void SavePicture(string name)
     {
         _world.Step(FrameSeconds);
         var folder = Directory.CreateDirectory(Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "pictures"));
-        File.WriteAllBytes(Path.Combine(folder.FullName, $"{name}.jpg"), PictureFile.ToJpeg(Screen.Current.Capture()!, 92));
+        File.WriteAllBytes(Path.Combine(folder.FullName, $"{name}.jpg"), PictureFile.ToJpeg(Screen.Current.Capture()!, 88));
     }
 
     public void Dispose()

@@ -1,5 +1,3 @@
-using System.Diagnostics;
-using System.Numerics;
 using Kovra.Engine;
 
 namespace Kovra.Bench;
@@ -10,11 +8,7 @@ namespace Kovra.Bench;
 /// </summary>
 internal static class RoomsBench
 {
-    private const float EyeHeight = 1.6f;
     private const int Frames = 20;
-
-    /// <summary>A place on the floor, and degrees to the right.</summary>
-    private sealed record Stand(float X, float Z, float Turn);
 
     private sealed record Tour(string Room, Stand[] People, Stand[] Views);
 
@@ -34,62 +28,17 @@ internal static class RoomsBench
 
     private static void Take(Tour tour)
     {
-        var dataFolder = Directory.CreateTempSubdirectory("kovra-bench-");
-        using (var world = new World(new LaunchSettings { Display = DisplayKind.Offscreen, DataFolder = dataFolder.FullName }))
+        using var stage = new Stage(tour.Room);
+        foreach (var (number, stand) in tour.People.Index()) stage.AddPerson(stand, number == 1 ? "Wave" : "Idle");
+        foreach (var (number, view) in tour.Views.Index())
         {
-            var window = Window.Open(world, out var trouble) ?? throw new InvalidOperationException(trouble);
-            var camera = Furnish(world, tour);
-            // The light of the room and coarser shapes are worked out in the background.
-            for (var settling = Stopwatch.StartNew(); settling.Elapsed.TotalSeconds < 12;) Frame();
-            foreach (var (number, view) in tour.Views.Index())
-            {
-                Put(camera.Transform, view, EyeHeight);
-                (Screen.Current.Quality.Level, Screen.Current.Quality.AntiAliasing, camera.Far) = (0, 0, 90);
-                var before = Environment.CpuUsage.TotalTime;
-                var fastest = Enumerable.Range(0, Frames).Min(_ => Frame());
-                var work = (Environment.CpuUsage.TotalTime - before).TotalMilliseconds / Frames;
-                var (calls, triangles, _) = Screen.Current.Statistics;
-                Console.WriteLine(
-                    $"{tour.Room} {number + 1}: {fastest:0} ms a frame, {work:0} ms on all cores, {calls} calls, {triangles} triangles");
-                (Screen.Current.Quality.Level, Screen.Current.Quality.AntiAliasing) = (2, 4);
-                world.Step(0.05f);
-                var folder = Directory.CreateDirectory(Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "pictures"));
-                var file = Path.Combine(folder.FullName, $"{tour.Room}-{number + 1}.jpg");
-                File.WriteAllBytes(file, PictureFile.ToJpeg(Screen.Current.Capture()!, 88));
-            }
-
-            double Frame()
-            {
-                var watch = Stopwatch.StartNew();
-                world.Step(0.05f);
-                Screen.Current.Capture(); // Waits until all is drawn.
-                window.Show();
-                return watch.Elapsed.TotalMilliseconds;
-            }
+            stage.LookFrom(view);
+            MobileQualityManager.Apply(MobileQualityManager.Tier.Low);
+            stage.Settle();
+            Console.WriteLine($"{tour.Room} {number + 1}: {stage.Measure(Frames)}");
+            MobileQualityManager.Apply(MobileQualityManager.Tier.Best);
+            Screen.Current.Quality.AntiAliasing = 4;
+            stage.SavePicture($"{tour.Room}-{number + 1}");
         }
-        dataFolder.Delete(recursive: true);
     }
-
-    private static Camera Furnish(World world, Tour tour)
-    {
-        ProjectLayers.Name();
-        var room = new Resources(new FolderSource(ShippedContent.Folders("packs")), Resources.Shipped).Load<SceneDocument>(tour.Room)!;
-        world.Scenes.LoadNow(tour.Room, room.Make);
-        foreach (var (number, stand) in tour.People.Index())
-        {
-            var person = Resources.Shipped.Load<Template>($"person-{number + 1}")!.Instantiate();
-            Put(person.Transform, stand, 0);
-            var moves = person.Add<ClipPlayer>(player => player.PlaysAtStart = false);
-            var move = moves.Add(Resources.Shipped.Load<AnimationClip>(number == 1 ? "moves#Wave" : "moves#Idle")!);
-            moves.ShowPose(move.Name, 0.8f);
-        }
-        // The camera that the room's session brings along would draw everything a second time.
-        Search.All<ArrivalView>().Single().SceneObject.Destroy();
-        var camera = new SceneObject("Camera").Add<Camera>();
-        Put(camera.Transform, tour.Views[0], EyeHeight);
-        return camera;
-    }
-
-    private static void Put(Transform thing, Stand stand, float height) =>
-        (thing.Position, thing.Angles) = (new Vector3(stand.X, height, stand.Z), new Vector3(0, stand.Turn, 0));
 }

@@ -27,6 +27,15 @@ public sealed class StartAndEndTest
     }
 
     [Fact]
+    public void Without_a_display_the_client_says_so_and_ends()
+    {
+        Assert.SkipUnless(OperatingSystem.IsLinux(), "Other systems always have a display.");
+        using var client = new PilotedProgram("client", settings: [("KOVRA_DISPLAY", "Window"), ("DISPLAY", ""), ("WAYLAND_DISPLAY", "")]);
+        Assert.Equal(1, client.WaitForEnd());
+        Assert.Contains("Kovra finds no display for its window", client.LogText);
+    }
+
+    [Fact]
     public void A_misspelt_setting_is_named_with_the_right_one()
     {
         using var client = new PilotedProgram("client", settings: ("KOVRA_NETLOSS", "5"));

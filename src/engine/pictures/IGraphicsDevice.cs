@@ -11,6 +11,8 @@ internal interface IGraphicsDevice
     /// <summary>Draws into the camera's own target, outside the frame's usual order.</summary>
     void Draw(Camera camera);
 
+    void Rehearse(Mesh mesh, Material material, bool receivesShadows);
+
     void Copy(Texture source, RenderTexture target);
     void Fill(RenderTexture target, Color color);
     Picture Read(RenderTexture texture);

@@ -5,7 +5,8 @@ namespace Kovra.Engine;
 /// <summary>Pictures from PNG, JPEG and WebP files, and back to PNG and JPEG.</summary>
 public static class PictureFile
 {
-    private const long MostPixels = 64 << 20;
+    /// <summary>A photo can be read at a fraction of its size, but its decoder may still keep notes on every pixel.</summary>
+    private const long MostPixels = 64 << 20, MostPixelsInFile = 256 << 20;
 
     private static readonly SKSamplingOptions Smooth = new(SKFilterMode.Linear, SKMipmapMode.Linear);
 
@@ -43,7 +44,7 @@ public static class PictureFile
 
         var scale = Math.Min(1, (float)Math.Clamp(longestSide, 1, Picture.LongestSide) / Math.Max(codec.Info.Width, codec.Info.Height));
         var decoded = codec.GetScaledDimensions(scale);
-        if ((long)decoded.Width * decoded.Height > MostPixels)
+        if ((long)decoded.Width * decoded.Height > MostPixels || (long)codec.Info.Width * codec.Info.Height > MostPixelsInFile)
         {
             trouble = $"It is too large: {codec.Info.Width} x {codec.Info.Height} pixels.";
             return false;

@@ -23,11 +23,11 @@ public sealed class Shader
     /// <summary>Any shader can have them; they decide how a material is drawn, and with what.</summary>
     public const string CutOutKeyword = "_ALPHATEST_ON", BlendKeyword = "_ALPHABLEND_ON", DoubleSidedKeyword = "_DOUBLE_SIDED";
 
-    public const int CutOutQueue = 2450, BlendedQueue = 3000;
+    public const int SkyQueue = 1000, CutOutQueue = 2450, BlendedQueue = 3000;
 
     private static readonly Dictionary<string, int> Queues = new()
     {
-        ["sky"] = 1000, ["solid"] = 2000, ["cutout"] = CutOutQueue, ["blended"] = BlendedQueue, ["overlay"] = 4000,
+        ["sky"] = SkyQueue, ["solid"] = 2000, ["cutout"] = CutOutQueue, ["blended"] = BlendedQueue, ["overlay"] = 4000,
     };
 
     private readonly List<ShaderProperty> _properties = [];

@@ -10,6 +10,7 @@ public static class RoomWarmUp
     /// <summary>Nobody has to wait for it: a room does by itself what is not done yet.</summary>
     public static Task Begin()
     {
+        UsualSurfaces.Rehearse(Screen.Current);
         var shipped = Resources.Shipped;
         return Task.Factory.StartNew(() =>
         {

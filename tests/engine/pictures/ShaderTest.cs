@@ -48,6 +48,23 @@ public sealed class ShaderTest : IDisposable
         Assert.Equal(Shaders.Names.Count(), Engine.Screen.Current.Statistics.Objects);
     }
 
+    [Fact] public void Rehearsals_behind_a_page_leave_no_trace_on_it_or_in_the_room()
+    {
+        var (screen, wall) = (Engine.Screen.Current, _studio.Add(SimpleMesh.Wall(4, 4), new Material(Shaders.Standard), new Vector3(0, 0, 5)));
+        new SceneObject("Sun").Add<Light>().Type = LightType.Sun;
+        var room = _studio.Shoot();
+        var page = new SceneObject("Page").Add<Canvas>().SceneObject.Add<Image>(image => image.Color = new Color(0, 1, 0));
+        screen.Rehearse(SimpleMesh.Box(9), wall.SharedMaterial!);
+        _studio.Shoot();
+        Assert.False(screen.IsSettled);
+
+        for (var frame = 0; frame < 100 && !screen.IsSettled; frame++) _studio.World.Step(0.02f);
+        Assert.True(screen.IsSettled);
+        Studio.Same(new Color(0, 1, 0), _studio.Shoot(), 0, 89);
+        page.SceneObject.SetActive(false);
+        Assert.Equal(room.Pixels, _studio.Shoot().Pixels);
+    }
+
     public void Dispose()
     {
         _shaders.Dispose();

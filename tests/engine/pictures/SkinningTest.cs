@@ -79,7 +79,7 @@ public sealed class SkinningTest : IDisposable
             person.Transform.Position = new Vector3(i % 6 - 3, 0, 2 + i);
             (person.Mesh, person.SharedMaterial, person.Bones) = (mesh, material, [person.Transform]);
         }
-        for (var frame = 0; frame < 70; frame++) _studio.World.Step(0.02f);
+        for (var frame = 0; frame < 150; frame++) _studio.World.Step(0.02f);
         Assert.Equal(2, Engine.Screen.Current.Statistics.DrawCalls);
 
         Allocations.AssertNone(() =>

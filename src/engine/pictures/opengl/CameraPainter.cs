@@ -75,6 +75,17 @@ internal sealed unsafe class CameraPainter : IDisposable
         _gl.Disable(EnableCap.ScissorTest);
     }
 
+    public void Rehearse(Rehearsals rehearsals, bool marksSeeThrough)
+    {
+        _roomLight.Write(ref _scene);
+        WriteScene();
+        _walk.Bind();
+        _shadow.Fit(_quality);
+        _shadow.Bind();
+        _skyLight.Bind();
+        rehearsals.DrawNext(_shadow, marksSeeThrough);
+    }
+
     public void Dispose()
     {
         _walk.Dispose();

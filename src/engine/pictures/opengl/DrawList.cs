@@ -84,7 +84,7 @@ internal sealed unsafe class DrawList(Gpu gpu)
             while (i < _count && item.GoesWith(_items[_order[i]])) i++;
 
             var (start, count) = item.Triangles;
-            state.Use(gl, item);
+            state.Use(gl, item.Material, item.Mesh, item.Flags, item.Mirrored);
             gl.VertexAttribI1(7, _firstObject + first * ObjectTable.GroupsPerObject);
             gl.DrawElementsInstanced(PrimitiveType.Triangles, (uint)count, DrawElementsType.UnsignedInt, (void*)(start * sizeof(int)), (uint)(i - first));
             statistics.DrawCalls++;
@@ -117,58 +117,5 @@ internal sealed unsafe class DrawList(Gpu gpu)
         return end;
 
         static ulong Roughly(float distance) => BitConverter.SingleToUInt32Bits(distance) >> 16;
-    }
-}
-
-/// <summary>The device's switches as they stand, so that only changes are told.</summary>
-internal struct DrawState
-{
-    private uint _program;
-    private GpuMaterial? _material;
-    private GpuMesh? _mesh;
-    private (Blending, Culling, bool TestsDepth, bool Mirrored)? _look;
-
-    public void Use(GL gl, in DrawItem item)
-    {
-        var program = item.Material.Program(item.Flags);
-        if (program != _program) gl.UseProgram(_program = program);
-        if (item.Material != _material) (_material = item.Material).Bind();
-        if (item.Mesh != _mesh)
-        {
-            (_mesh = item.Mesh).Bind();
-            if ((item.Flags & ShaderFlags.Shapes) != 0) item.Mesh.BindShapes(GpuPrograms.ShapesUnit);
-        }
-        var look = (item.Material.Blending, item.Material.Culling, item.Material.TestsDepth, item.Mirrored);
-        if (look == _look) return;
-        _look = look;
-        Set(gl, look.Blending, look.Culling, look.TestsDepth, look.Mirrored);
-    }
-
-    public static void Set(GL gl, Blending blending, Culling culling, bool testsDepth, bool mirrored)
-    {
-        if (blending == Blending.None) gl.Disable(EnableCap.Blend);
-        else
-        {
-            gl.Enable(EnableCap.Blend);
-            var (source, target) = blending switch
-            {
-                Blending.Alpha => (BlendingFactor.SrcAlpha, BlendingFactor.OneMinusSrcAlpha),
-                Blending.Premultiplied => (BlendingFactor.One, BlendingFactor.OneMinusSrcAlpha),
-                Blending.Add => (BlendingFactor.SrcAlpha, BlendingFactor.One),
-                _ => (BlendingFactor.DstColor, BlendingFactor.Zero),
-            };
-            // The picture's own opacity grows, so that a render texture stays solid where something solid was drawn.
-            gl.BlendFuncSeparate(source, target, BlendingFactor.One, BlendingFactor.OneMinusSrcAlpha);
-        }
-        gl.DepthMask(blending == Blending.None && testsDepth);
-        gl.DepthFunc(testsDepth ? DepthFunction.Lequal : DepthFunction.Always);
-
-        if (culling == Culling.None) gl.Disable(EnableCap.CullFace);
-        else
-        {
-            gl.Enable(EnableCap.CullFace);
-            gl.CullFace(culling == Culling.Back ? TriangleFace.Back : TriangleFace.Front);
-        }
-        gl.FrontFace(mirrored ? FrontFaceDirection.Ccw : FrontFaceDirection.CW);
     }
 }

@@ -9,6 +9,8 @@ namespace Kovra.Engine;
 /// </summary>
 internal sealed class GpuMaterial : GpuCopy
 {
+    private static readonly Material PlainShadow = new(Shaders.Standard);
+
     private readonly GpuPrograms _programs;
     private readonly Material _material;
     private readonly MaterialValues? _overrides;
@@ -19,6 +21,7 @@ internal sealed class GpuMaterial : GpuCopy
     private Texture?[] _textures = [];
     private ShaderProperty[] _textureProperties = [];
     private Lighting _lighting;
+    private bool _hasPlainShadow;
 
     private GpuMaterial(Gpu gpu, GpuPrograms programs, Material material, MaterialValues? overrides)
     {
@@ -39,9 +42,6 @@ internal sealed class GpuMaterial : GpuCopy
     public bool CastsShadows { get; private set; }
     public bool MovesVertices { get; private set; }
 
-    /// <summary>Its shape alone makes the shadow, so that it can be drawn together with others.</summary>
-    public bool HasPlainShadow { get; private set; }
-
     public static GpuMaterial Of(Gpu gpu, GpuPrograms programs, Material material, MaterialValues? overrides, int slot)
     {
         var copy = (overrides == null ? material.DeviceCopy : slot < overrides.DeviceCopies.Length ? overrides.DeviceCopies[slot] : null) as GpuMaterial;
@@ -61,6 +61,9 @@ internal sealed class GpuMaterial : GpuCopy
         if (copy.Versions != versions) copy.Refresh(versions);
         return copy;
     }
+
+    /// <summary>Where the shape alone makes the shadow, one material stands in for all, so that they can be drawn together.</summary>
+    public GpuMaterial ForShadow() => _hasPlainShadow ? Of(Gpu, _programs, PlainShadow, null, 0) : this;
 
     public uint Program(ShaderFlags flags)
     {
@@ -105,7 +108,7 @@ internal sealed class GpuMaterial : GpuCopy
         TestsDepth = _shader.TestsDepth;
         CastsShadows = _shader.CastsShadows && Blending == Blending.None;
         MovesVertices = _shader.MovesVertices;
-        HasPlainShadow = !cutOut && !MovesVertices;
+        _hasPlainShadow = !cutOut && !MovesVertices;
 
         _textureProperties = [.. _shader.Properties.Where(property => property.IsTexture)];
         _textures = [.. _textureProperties.Select(TextureFor)];

@@ -61,6 +61,9 @@ internal sealed unsafe class GpuMesh : GpuCopy
         return copy;
     }
 
+    public static ShaderFlags FlagsOf(Mesh mesh) => (Has(mesh.Colors, mesh.Positions.Length) ? ShaderFlags.Colors : 0)
+        | (Has(mesh.BoneWeights, mesh.Positions.Length) ? ShaderFlags.Bones : 0) | (mesh.BlendShapes.Length > 0 ? ShaderFlags.Shapes : 0);
+
     /// <summary>The coarsest shape of a part whose outline is off by no more than this.</summary>
     public TriangleRange Choose(int part, float tolerance)
     {
@@ -101,37 +104,31 @@ internal sealed unsafe class GpuMesh : GpuCopy
         gl.BindVertexArray(_layout);
         var usage = _buffers[0] == 0 ? BufferUsageARB.StaticDraw : BufferUsageARB.DynamicDraw;
         var count = mesh.Positions.Length;
-        Flags = ShaderFlags.None;
+        Flags = FlagsOf(mesh);
 
         if (Fill(0, mesh.Positions, count, usage)) gl.VertexAttribPointer(0, 3, VertexAttribPointerType.Float, false, 0, null);
         if (Fill(1, mesh.Normals, count, usage)) gl.VertexAttribPointer(1, 3, VertexAttribPointerType.Float, false, 0, null);
         if (Fill(2, mesh.TextureCoordinates, count, usage)) gl.VertexAttribPointer(2, 2, VertexAttribPointerType.Float, false, 0, null);
-        if (Fill(3, mesh.Colors, count, usage))
-        {
-            gl.VertexAttribPointer(3, 4, VertexAttribPointerType.Float, false, 0, null);
-            Flags |= ShaderFlags.Colors;
-        }
+        if (Fill(3, mesh.Colors, count, usage)) gl.VertexAttribPointer(3, 4, VertexAttribPointerType.Float, false, 0, null);
         if (Fill(4, mesh.BoneWeights, count, usage))
         {
             var stride = (uint)sizeof(BoneWeights);
             gl.VertexAttribIPointer(4, 4, VertexAttribIType.Int, stride, null);
             gl.VertexAttribPointer(5, 4, VertexAttribPointerType.Float, false, stride, (void*)sizeof(Vector4));
             gl.EnableVertexAttribArray(5);
-            Flags |= ShaderFlags.Bones;
         }
+        else gl.DisableVertexAttribArray(5);
         UploadTriangles(mesh, count, usage);
-        if (mesh.BlendShapes.Length > 0)
-        {
-            Flags |= ShaderFlags.Shapes;
-            if (_shapesOf != mesh.BlendShapes) UploadShapes(mesh, count);
-        }
+        if (mesh.BlendShapes.Length > 0 && _shapesOf != mesh.BlendShapes) UploadShapes(mesh, count);
     }
 
-    /// <summary>Data that the mesh does not have, or not for each vertex, is left out.</summary>
+    /// <summary>Data that the mesh does not have for each vertex is left out.</summary>
+    private static bool Has(Array data, int vertices) => data.Length > 0 && data.Length == vertices;
+
     private bool Fill<T>(uint kind, T[] data, int count, BufferUsageARB usage) where T : unmanaged
     {
         var gl = Gpu.GL;
-        if (data.Length == 0 || data.Length != count)
+        if (!Has(data, count))
         {
             gl.DisableVertexAttribArray(kind);
             return false;

@@ -52,9 +52,9 @@ internal sealed class LightTable
     }
 
     /// <summary>All lights in an area, whoever looks, for what walls throw back of them.</summary>
-    public (Vector3 ToSun, Vector3 SunColor, (Vector3, float, Vector3)[] Lamps) ForRoom(World world, Bounds area, ref HashCode state)
+    public (Vector3 ToSun, Vector3 SunColor) ForRoom(World world, Bounds area, List<(Vector3, float, Vector3)> lamps, ref HashCode state)
     {
-        var lamps = new List<(Vector3, float, Vector3)>();
+        lamps.Clear();
         foreach (var list in world.Index.Of(typeof(Light)))
             foreach (var component in list)
             {
@@ -66,7 +66,7 @@ internal sealed class LightTable
             }
         var (toSun, sunColor) = Sun == null ? (Vector3.UnitY, default) : (-Sun.Transform.Forward, Strength(Sun).AsVector3());
         state.Add((toSun, sunColor));
-        return (toSun, sunColor, [.. lamps]);
+        return (toSun, sunColor);
     }
 
     private static Vector4 Strength(Light light) => (light.Color.Linear * light.Intensity).ToVector();

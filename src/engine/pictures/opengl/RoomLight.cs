@@ -19,6 +19,7 @@ internal sealed class RoomLight(GL gl) : IDisposable
 
     private readonly uint _light = gl.GenTexture(), _side = gl.GenTexture();
     private readonly List<LitShape> _shapes = [];
+    private readonly List<(Vector3 Place, float Range, Vector3 Color)> _lamps = [];
     private double _lastLook = double.NegativeInfinity;
     private int _seen, _measured;
     private Task<LightGrid>? _measuring;
@@ -62,15 +63,14 @@ internal sealed class RoomLight(GL gl) : IDisposable
         var fill = Atmosphere.Find()?.FillLight.Linear.ToVector().AsVector3() ?? default;
         state.Add((area, skyState, fill));
         var bounds = Collect(world, area, ref state);
-        var (toSun, sunColor, lamps) = lights.ForRoom(world, area, ref state);
+        var (toSun, sunColor) = lights.ForRoom(world, area, _lamps, ref state);
         var seen = state.ToHashCode();
         // What has just changed may go on changing. The first time there is nothing to wait for.
         var hasSettled = seen == _seen || _grid == null;
         _seen = seen;
         if (!hasSettled || seen == _measured || bounds is not { } filled) return;
         _measured = seen;
-        var scene = new LitScene([.. _shapes], sky.Look(skyState.Strength), toSun, sunColor, lamps, fill);
-        _measuring = Task.Run(() => LightGrid.Measure(filled, scene));
+        _measuring = BeginMeasuring(filled, new LitScene([.. _shapes], sky.Look(skyState.Strength), toSun, sunColor, [.. _lamps], fill));
     }
 
     public void Write(ref SceneBlock scene)
@@ -94,6 +94,8 @@ internal sealed class RoomLight(GL gl) : IDisposable
         gl.DeleteTexture(_light);
         gl.DeleteTexture(_side);
     }
+
+    private static Task<LightGrid> BeginMeasuring(Bounds area, LitScene scene) => Task.Run(() => LightGrid.Measure(area, scene));
 
     private static Bounds AreaFor(Camera viewer)
     {

@@ -5,6 +5,9 @@ namespace Kovra.Engine;
 /// <summary>Draws what the cameras of a world see, at the drawing step of each frame.</summary>
 internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
 {
+    /// <summary>For so many frames the screen has not changed before a rehearsal may hold one up: the user does nothing.</summary>
+    private const int CalmFrames = 15;
+
     private readonly World _world;
     private readonly Screen _screen;
     private readonly GL _gl;
@@ -13,10 +16,12 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
     private readonly CameraPainter _views;
     private readonly SheetPainter _sheets;
     private readonly ScreenPicture _picture;
+    private readonly Rehearsals _rehearsals;
     private readonly List<Camera> _cameras = [];
     private readonly IDisposable _hook;
     private readonly IDisposable? _shaderWatch = Shaders.WatchSources();
     private DrawingStatistics _statistics;
+    private long _lastDrawn;
     private bool _showsOverlaysAlone;
 
     public ScenePainter(World world, Func<string, nint> addressOf)
@@ -29,6 +34,7 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
         _views = new CameraPainter(world, _gpu, _programs);
         _sheets = new SheetPainter(_gpu, _programs);
         _picture = new ScreenPicture(_gpu, _screen, _sheets);
+        _rehearsals = new Rehearsals(_gpu, _programs, _screen.Quality);
         _screen.Device = this;
         _hook = world.On(FrameStep.Draw, DrawFrame);
     }
@@ -38,7 +44,7 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
 
     public int KeptCount => _gpu.Count;
 
-    public bool IsSettled => _views.IsSettled;
+    public bool IsSettled => _views.IsSettled && (_rehearsals.AreDone || !_showsOverlaysAlone);
 
     /// <summary>The window has lost what it showed: the next frame is drawn in any case.</summary>
     public void ForgetScreen() => _showsOverlaysAlone = false;
@@ -50,6 +56,8 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
         _views.Draw(camera, target, marksSeeThrough: false, ref _statistics);
         target.Finish();
     }
+
+    public void Rehearse(Mesh mesh, Material material, bool receivesShadows) => _rehearsals.Add(mesh, material, receivesShadows);
 
     public void Copy(Texture source, RenderTexture target)
     {
@@ -85,6 +93,7 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
         _views.Dispose();
         _sheets.Dispose();
         _picture.Dispose();
+        _rehearsals.Dispose();
         _programs.Dispose();
         _gpu.Dispose();
     }
@@ -116,6 +125,7 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
 
         HasNewPicture = false;
         if (!_showsOverlaysAlone || _cameras.Count > 0 || !_sheets.AreUnchanged) DrawScreen();
+        else if (!_rehearsals.AreDone && _gpu.Frame - _lastDrawn > CalmFrames) _views.Rehearse(_rehearsals, _picture.IsSmoothed);
         _screen.Statistics = _statistics;
     }
 
@@ -129,7 +139,7 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
             _picture.Finish();
         }
         _sheets.DrawOverlays(ref _statistics);
-        (HasNewPicture, _showsOverlaysAlone) = (true, _cameras.Count == 0);
+        (HasNewPicture, _showsOverlaysAlone, _lastDrawn) = (true, _cameras.Count == 0, _gpu.Frame);
     }
 
     private Picture ReadPixels(int width, int height)

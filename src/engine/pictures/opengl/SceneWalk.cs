@@ -9,7 +9,6 @@ internal sealed class SceneWalk(Gpu gpu, GpuPrograms programs) : IDisposable
     private const float CoarserInMotion = 2;
 
     private static readonly Material NoMaterial = new(Shaders.Standard);
-    private static readonly Material PlainShadow = new(Shaders.Standard);
 
     private readonly ObjectTable _objects = new(gpu.GL);
 
@@ -57,6 +56,9 @@ internal sealed class SceneWalk(Gpu gpu, GpuPrograms programs) : IDisposable
         _objects.Upload();
     }
 
+    /// <summary>Hands shaders the table of places as it stands, when there was no walk to fill it.</summary>
+    public void Bind() => _objects.Upload();
+
     public void Dispose() => _objects.Dispose();
 
     /// <summary>What is the same for all parts of a renderer's mesh.</summary>
@@ -83,15 +85,14 @@ internal sealed class SceneWalk(Gpu gpu, GpuPrograms programs) : IDisposable
 
     private void AddShadow(DrawItem item, Mesh mesh, in Bounds bounds, float tolerance)
     {
-        // Blend shapes are left out: they move lips and lids, by less than a pixel of the sun's picture.
-        item.Flags = item.Flags & ~(ShaderFlags.Colors | ShaderFlags.Shapes) | ShaderFlags.DepthOnly;
+        item.Flags = item.Flags.ForShadow();
         var moves = Shadows.Moves(item.Renderer, mesh);
         for (var part = 0; part < item.Mesh.PartCount; part++)
         {
             item.Triangles = item.Mesh.Choose(part, moves ? tolerance * CoarserInMotion : tolerance);
             item.Material = MaterialOf(item.Renderer, part);
             if (item.Triangles.Count == 0 || !item.Material.CastsShadows) continue;
-            if (item.Material.HasPlainShadow) item.Material = GpuMaterial.Of(gpu, programs, PlainShadow, null, 0);
+            item.Material = item.Material.ForShadow();
             // Nobody knows how far a shader moves its vertices.
             if (item.Material.MovesVertices) Shadows.AddMoving(item, bounds.Grown(bounds.Extents + Vector3.One));
             else if (moves) Shadows.AddMoving(item, bounds);

@@ -21,6 +21,12 @@ internal enum ShaderFlags
     Capture = 64,
 }
 
+internal static class ShaderVariants
+{
+    /// <summary>Blend shapes are left out: they move lips and lids, by less than a pixel of the sun's picture.</summary>
+    public static ShaderFlags ForShadow(this ShaderFlags flags) => flags & ShaderFlags.Bones | ShaderFlags.DepthOnly;
+}
+
 /// <summary>
 /// What the light of a whole scene needs. Each becomes a #define: a processor that stands in for a graphics card goes
 /// through every branch of a shader, taken or not.

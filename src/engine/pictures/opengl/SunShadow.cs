@@ -30,12 +30,17 @@ internal sealed class SunShadow(GL gl) : IDisposable
 
     private PixelArea Whole => new(0, 0, _all.Width, _all.Height);
 
+    public void Fit(DrawingQuality quality)
+    {
+        _still.Resize(quality.ShadowSize, quality.ShadowSize);
+        _all.Resize(quality.ShadowSize, quality.ShadowSize);
+    }
+
     /// <summary>Turns to the part of the world that the camera looks at.</summary>
     public void Follow(Camera camera, Light sun, DrawingQuality quality)
     {
         var (size, radius) = (quality.ShadowSize, quality.ShadowRadius);
-        _still.Resize(size, size);
-        _all.Resize(size, size);
+        Fit(quality);
         var wanted = camera.Transform.Position + camera.Transform.Forward * (radius * Ahead);
         if (!(Vector3.Distance(wanted, _middle) < radius * Slack)) _middle = wanted;
 
@@ -70,6 +75,14 @@ internal sealed class SunShadow(GL gl) : IDisposable
         casters.Moving.Draw(ref state, ref statistics);
         _differs = casters.AroundMoving is { } box ? AreaOf(box) : default;
         gl.Disable(EnableCap.DepthClamp);
+    }
+
+    /// <summary>What is drawn next is drawn as shadows are, and wiped out before anybody sees it.</summary>
+    public void BeginRehearsal()
+    {
+        gl.Enable(EnableCap.DepthClamp);
+        _all.DrawInto();
+        _differs = Whole;
     }
 
     public void Bind() => _all.Bind();

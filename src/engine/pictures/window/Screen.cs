@@ -36,8 +36,14 @@ public sealed class Screen
 
     public DrawingStatistics Statistics { get; internal set; }
 
-    /// <summary>Nothing that would change the picture is being worked out in the background: no room's light, no coarser shape.</summary>
+    /// <summary>The device has nothing under way in the background: no room's light, no coarser shape, no rehearsal.</summary>
     public bool IsSettled => Device?.IsSettled ?? true;
+
+    /// <summary>
+    /// Something like this will be drawn soon. While a page covers the screen and the user does nothing, the device gets
+    /// ready for it, so that its first sight does not stall a frame.
+    /// </summary>
+    public void Rehearse(Mesh mesh, Material material, bool receivesShadows = true) => Device?.Rehearse(mesh, material, receivesShadows);
 
     public void Resize(int width, int height) =>
         _world.Input.FeedWindowSize(new Vector2(Math.Clamp(width, 1, Picture.LongestSide), Math.Clamp(height, 1, Picture.LongestSide)));
