@@ -56,6 +56,7 @@ internal sealed class EnteringBench(World world, string room)
             await ChooseSpace(address);
             await Until((done, failed) => loader.EnsureInitialized(() => loader.DownloadScene(address, done, failed), failed));
             await warmUp; // A person takes longer to sign in and choose.
+            while (!Screen.Current.IsSettled) await Task.Yield();
             foreach (var visit in new[] { "first visit", "second visit" })
             {
                 await Task.Delay(TimeSpan.FromSeconds(3)); // The user looks at the list.

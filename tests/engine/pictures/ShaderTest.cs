@@ -61,7 +61,7 @@ public sealed class ShaderTest : IDisposable
         for (var frame = 0; frame < 100 && !screen.IsSettled; frame++) _studio.World.Step(0.02f);
         Assert.True(screen.IsSettled);
         Studio.Same(new Color(0, 1, 0), _studio.Shoot(), 0, 89);
-        page.SceneObject.SetActive(false);
+        page.SceneObject.ActiveSelf = false;
         Assert.Equal(room.Pixels, _studio.Shoot().Pixels);
     }
 
