@@ -53,10 +53,11 @@ internal sealed class EnteringBench(World world, string room)
             var warmUp = RoomWarmUp.Begin();
             NoteFrames();
             var (loader, address) = (AddressableSceneLoader.Instance!, $"rooms/{room.ToLowerInvariant()}");
+            do await Task.Delay(TimeSpan.FromSeconds(1)); // The user reads the first page.
+            while (!Screen.Current.IsSettled);
             await ChooseSpace(address);
             await Until((done, failed) => loader.EnsureInitialized(() => loader.DownloadScene(address, done, failed), failed));
             await warmUp; // A person takes longer to sign in and choose.
-            while (!Screen.Current.IsSettled) await Task.Yield();
             foreach (var visit in new[] { "first visit", "second visit" })
             {
                 await Task.Delay(TimeSpan.FromSeconds(3)); // The user looks at the list.

@@ -6,21 +6,25 @@
 #pragma shadows none
 #pragma light none
 
+float brightness(vec4 color) { return dot(color.rgb, vec3(0.35, 0.5, 0.15)); }
+
 vec4 fragment() {
-    ivec2 size = textureSize(_MainTex, 0), here = ivec2(uv * vec2(size));
-    vec2 pixel = 1.0 / vec2(size);
-    // The four neighbours across the corners.
-    ivec2 low = max(here - 1, 0), high = min(here + 1, size - 1);
-    vec4 a = texelFetch(_MainTex, low, 0), b = texelFetch(_MainTex, ivec2(high.x, low.y), 0);
-    vec4 c = texelFetch(_MainTex, ivec2(low.x, high.y), 0), d = texelFetch(_MainTex, high, 0);
-    const vec3 brightness = vec3(0.35, 0.5, 0.15);
-    float rising = dot((d - a).rgb, brightness), falling = dot((b - c).rgb, brightness);
+    vec2 pixel = 1.0 / vec2(textureSize(_MainTex, 0));
+    vec4 own = texture(_MainTex, uv);
+    // Read at the corners of this pixel, each is the mean of four.
+    vec4 a = texture(_MainTex, uv + vec2(-0.5, -0.5) * pixel), b = texture(_MainTex, uv + vec2(0.5, -0.5) * pixel);
+    vec4 c = texture(_MainTex, uv + vec2(-0.5, 0.5) * pixel), d = texture(_MainTex, uv + vec2(0.5, 0.5) * pixel);
+    float rising = brightness(d - a), falling = brightness(b - c);
     vec2 along = vec2(falling - rising, rising + falling);
 
     // The flatter an edge lies, the longer are its steps and the farther they have to be spread.
     float strong = max(abs(along.x), abs(along.y)), weak = min(abs(along.x), abs(along.y));
-    float reach = min(0.45 * strong / (weak + 0.004), 1.2) * smoothstep(0.05, 0.14, strong);
-    reach *= step(min(min(a.a, b.a), min(c.a, d.a)), 0.6);
+    float reach = min(0.6 * strong / (weak + 0.004), 1.5) * smoothstep(0.03, 0.09, strong);
     vec2 offset = along * pixel * (reach / (strong + 1e-5));
-    return vec4((texture(_MainTex, uv + offset).rgb + texture(_MainTex, uv - offset).rgb) * 0.5, 1);
+    vec4 smoothed = (own + texture(_MainTex, uv + offset) + texture(_MainTex, uv - offset)) / 3.0;
+
+    // What stands out alone, such as a glimpse of teeth, is thinner than its pixel and would sparkle.
+    vec4 around = (a + b + c + d) * 0.25;
+    smoothed = mix(smoothed, around, 0.7 * smoothstep(0.02, 0.12, abs(brightness(own - around)) - 0.3 * strong));
+    return vec4(min(min(a.a, b.a), min(c.a, d.a)) > 0.6 ? own.rgb : smoothed.rgb, 1);
 }

@@ -44,7 +44,7 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
 
     public int KeptCount => _gpu.Count;
 
-    public bool IsSettled => _views.IsSettled && (_rehearsals.AreDone || !_showsOverlaysAlone);
+    public bool IsSettled => _showsOverlaysAlone ? _rehearsals.AreDone : _views.IsSettled;
 
     /// <summary>The window has lost what it showed: the next frame is drawn in any case.</summary>
     public void ForgetScreen() => _showsOverlaysAlone = false;
