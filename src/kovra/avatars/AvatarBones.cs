@@ -7,12 +7,12 @@ public static class AvatarBones
     public const string LeftArm = "LeftArm", RightArm = "RightArm", RightForeArm = "RightForeArm", RightHand = "RightHand";
 
     /// <summary>Depth first, the root itself first, in any letter case.</summary>
-    public static Transform? Find(Transform? root, string name)
+    public static Transform? FindBoneByName(Transform? root, string name)
     {
         if (!root.Exists()) return null;
         if (root.IsNamed(name)) return root;
         foreach (var child in root.Children)
-            if (Find(child, name) is { } found) return found;
+            if (FindBoneByName(child, name) is { } found) return found;
         return null;
     }
 

@@ -14,12 +14,13 @@ public abstract partial class FirstPersonPlayer
     public float avatarScale = 1;
     public float neckBelowEye = 0.2f;
 
+    private int _loadedAvatarId = -1;
     private bool _avatarLoadInProgress;
 
     public override SceneObject? AvatarRoot => Avatar;
 
     /// <summary>The avatar that is worn; -1 for that of the template.</summary>
-    [NotInScenes] public int LoadedAvatarId { get; private set; } = -1;
+    public int LoadedAvatarId => _loadedAvatarId;
 
     /// <summary>Begins each line of the log, brackets included.</summary>
     protected abstract string LogPrefix { get; }
@@ -27,7 +28,7 @@ public abstract partial class FirstPersonPlayer
     /// <summary>A request that comes while another avatar loads is dropped.</summary>
     public void RequestAvatarLoad(int avatarId)
     {
-        if (!_avatarLoadInProgress && avatarId != LoadedAvatarId) _ = LoadAvatarFromServerAsync(avatarId);
+        if (!_avatarLoadInProgress && avatarId != _loadedAvatarId) _ = LoadAvatarFromServerAsync(avatarId);
     }
 
     public async Task LoadAvatarFromServerAsync(int avatarId)
@@ -67,8 +68,8 @@ public abstract partial class FirstPersonPlayer
         if (Avatar == null) return;
         Avatar.ActiveSelf = true;
         var root = Avatar.Transform;
-        neckTransform = AvatarBones.Find(root, AvatarBones.Neck);
-        if (AvatarBones.Find(root, AvatarBones.Head) is { } head) headTransform = head;
+        neckTransform = AvatarBones.FindBoneByName(root, AvatarBones.Neck);
+        if (AvatarBones.FindBoneByName(root, AvatarBones.Head) is { } head) headTransform = head;
         else Log.Warning($"{LogPrefix} Head bone NOT found!");
         HeadsetAvatarPostSetup.ApplyArmRestPose(Avatar);
 
@@ -131,7 +132,7 @@ public abstract partial class FirstPersonPlayer
     private bool TryWear(int avatarId, SceneObject model)
     {
         if (ServerAvatarApplicator.Transfer(model, Avatar) <= 0) return false;
-        LoadedAvatarId = avatarId;
+        _loadedAvatarId = avatarId;
         ApplyAvatarPostTransfer(avatarId);
         return true;
     }

@@ -93,7 +93,7 @@ public sealed class AvatarFittingTest : IDisposable
     {
         var model = Figure.Import("2.glb");
         var trousers = model.Transform.FindChild("Renderer_Outfit_Bottom")!.Find<SkinnedMeshRenderer>()!;
-        var knee = AvatarBones.Find(model.Transform, "LeftLeg")!;
+        var knee = AvatarBones.FindBoneByName(model.Transform, "LeftLeg")!;
         if (oddity == "bones in another order") ReverseBones(trousers);
         else if (oddity == "a bone that the rig lacks") knee.Name = "Knee";
         else knee.LocalPosition *= 1.3f;
@@ -141,7 +141,7 @@ public sealed class AvatarFittingTest : IDisposable
         foreach (var hipsHigher in (float[])[0.3f, 0.3f, -0.2f])
         {
             var model = Figure.Import("1.glb");
-            AvatarBones.Find(model.Transform, "Hips")!.LocalPosition += Vector3.UnitY * hipsHigher;
+            AvatarBones.FindBoneByName(model.Transform, "Hips")!.LocalPosition += Vector3.UnitY * hipsHigher;
             figure.Wear(model, scale);
 
             Assert.Equal(2 + 1.6f - 0.2f, figure.Bone("Neck").Position.Y, 0.001f);

@@ -37,7 +37,7 @@ internal sealed class Figure
         return model;
     }
 
-    public Transform Bone(string name) => AvatarBones.Find(Avatar.Transform, name)!;
+    public Transform Bone(string name) => AvatarBones.FindBoneByName(Avatar.Transform, name)!;
 
     public SkinnedMeshRenderer Slot(string part) => Avatar.Transform.FindChild($"Renderer_{part}")!.Find<SkinnedMeshRenderer>()!;
 

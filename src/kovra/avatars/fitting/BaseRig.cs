@@ -18,7 +18,7 @@ internal sealed class BaseRig
 
     public List<SkinnedMeshRenderer> Slots { get; } = [];
 
-    public bool CanCarrySource => _bones.ContainsKey(AvatarBones.Hips) && AvatarBones.Find(_source, AvatarBones.Hips) != null;
+    public bool CanCarrySource => _bones.ContainsKey(AvatarBones.Hips) && AvatarBones.FindBoneByName(_source, AvatarBones.Hips) != null;
 
     /// <summary>Hangs a renderer on the bones of the rig by their names, in the order that the mesh of the part counts them in.</summary>
     public void Bind(SkinnedMeshRenderer renderer, SkinnedMeshRenderer like)
@@ -28,17 +28,10 @@ internal sealed class BaseRig
     }
 
     /// <summary>Gives the skeleton the proportions and the pose of the model's. The result is the number of bones that were set.</summary>
-    public int FitFromSource()
+    public int FitRigFromSource()
     {
-        var fitted = 0;
-        if (AvatarBones.GetSkeletonRoot(_source) is { } from && AvatarBones.GetSkeletonRoot(_avatar) is { } to)
-        {
-            FitSkeletonRoot(from, to);
-            fitted = 1 + FitChildren(from, to);
-        }
-        // This also reaches bones that the two skeletons keep in different branches.
-        foreach (var (theirs, ours) in _bound) FitBone(theirs, ours);
-        return fitted + _bound.Count;
+        var (from, to) = (AvatarBones.GetSkeletonRoot(_source), AvatarBones.GetSkeletonRoot(_avatar));
+        return (from != null && to != null ? FitTransformTree(from, to) : 0) + FitRendererBoneTransforms();
     }
 
     private void Collect(Transform place)
@@ -61,33 +54,51 @@ internal sealed class BaseRig
         return _bones[bone.Name] = grown;
     }
 
-    private static int FitChildren(Transform from, Transform to)
+    /// <summary>This also reaches bones that the two skeletons keep in different branches.</summary>
+    private int FitRendererBoneTransforms()
+    {
+        foreach (var (theirs, ours) in _bound) CopyBoneWorldTransforms(theirs, ours);
+        return _bound.Count;
+    }
+
+    private static int FitTransformTree(Transform from, Transform to)
+    {
+        FitHeightAnchorBone(from, to);
+        return 1 + FitLocalTransformTree(from, to);
+    }
+
+    private static int FitLocalTransformTree(Transform from, Transform to)
     {
         var fitted = 0;
         foreach (var theirs in from.Children)
         {
             if (theirs.HasSkin() || to.Children.FirstOrDefault(child => child.IsNamed(theirs.Name)) is not { } ours) continue;
             ours.TakeLocalPlacement(theirs);
-            fitted += 1 + FitChildren(theirs, ours);
+            fitted += 1 + FitLocalTransformTree(theirs, ours);
         }
         return fitted;
     }
 
-    private static void FitSkeletonRoot(Transform from, Transform to)
+    private static void FitHeightAnchorBone(Transform from, Transform to)
     {
         if (IsHeightAnchorBone(to))
         {
-            FitBone(from, to);
+            CopyBoneWorldTransforms(from, to);
             return;
         }
-        var (wanted, above) = (from.WorldScale, to.Parent?.WorldScale ?? Vector3.One);
         to.SetPose(from.Position, from.WorldRotation);
+        ApplyMatchingLocalScale(from, to);
+    }
+
+    private static void ApplyMatchingLocalScale(Transform from, Transform to)
+    {
+        var (wanted, above) = (from.WorldScale, to.Parent?.WorldScale ?? Vector3.One);
         to.LocalScale = wanted / new Vector3(Divisor(above.X), Divisor(above.Y), Divisor(above.Z));
 
         static float Divisor(float scale) => MathF.Abs(scale) <= 0.0001f ? 1 : scale;
     }
 
-    private static void FitBone(Transform from, Transform to)
+    private static void CopyBoneWorldTransforms(Transform from, Transform to)
     {
         (to.LocalRotation, to.LocalScale) = (from.LocalRotation, from.LocalScale);
         if (!IsHeightAnchorBone(to)) to.LocalPosition = from.LocalPosition;

@@ -10,7 +10,7 @@ public static partial class HalfBodyAvatarNormalizer
     /// <summary>What the parts in files of the avatar service begin with.</summary>
     public const string Wolf3DPrefix = "Wolf3D_";
     public const string RendererPrefix = "Renderer_", MaterialPrefix = "Material_", SkinnedMeshPrefix = "SkinnedMesh_";
-    public const string BoneHalfBodyRoot = "AvatarRoot";
+    public const string BoneHips = AvatarBones.Hips, BoneArmature = AvatarBones.Armature, BoneHalfBodyRoot = "AvatarRoot";
 
     private const StringComparison AnyCase = StringComparison.OrdinalIgnoreCase;
 
@@ -54,16 +54,16 @@ public static partial class HalfBodyAvatarNormalizer
 
     private static void FixHierarchy(Transform root)
     {
-        if (AvatarBones.Find(root, AvatarBones.Hips) is not { } hips || hips == root)
+        if (AvatarBones.FindBoneByName(root, BoneHips) is not { } hips || hips == root)
         {
             Log.Warning($"[HalfBodyAvatarNormalizer] No 'Hips' bone found under {root.Name}.");
             return;
         }
-        var armature = root.FindChild(AvatarBones.Armature) ?? new SceneObject(AvatarBones.Armature, root).Transform;
+        var armature = root.FindChild(BoneArmature) ?? new SceneObject(BoneArmature, root).Transform;
         foreach (var skin in root.SceneObject.Skins())
             if (skin.Transform != root) skin.Transform.SetParent(root);
         hips.SetParent(armature, keepWorldPose: false);
-        RemoveEmptyChildren(root, AvatarBones.Armature, except: armature);
+        RemoveEmptyChildren(root, BoneArmature, except: armature);
         SkeletonUnits.Straighten(armature, hips, root.SceneObject.Skins());
     }
 

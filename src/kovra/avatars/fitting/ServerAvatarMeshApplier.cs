@@ -32,7 +32,7 @@ public static class ServerAvatarMeshApplier
             return AttachSourceUnderTarget(source, target, rig);
         }
         var applied = TransferToBaseRig(parts, rig, target);
-        var fitted = rig.FitFromSource();
+        var fitted = rig.FitRigFromSource();
         DisableLegacyHeadSlots(rig);
         HeadsetAvatarPostSetup.RefreshRigPoseOverride(target);
         Log.Info($"[ServerAvatarMeshApplier] Applied {applied} mesh(es) onto {target.Name}; fitted {fitted} bone transform(s).");
@@ -44,7 +44,7 @@ public static class ServerAvatarMeshApplier
 
     private static int TransferToBaseRig(List<SkinnedMeshRenderer> parts, BaseRig rig, SceneObject target)
     {
-        var usesDownloadedHead = FindHead(parts)?.Mesh is { } head && ExpressionBlendShapeNames.Any(shape => head.FindBlendShape(shape) >= 0);
+        var usesDownloadedHead = SourceHeadHasExpressionBlendShapes(parts);
         Log.Info(usesDownloadedHead
             ? "[ServerAvatarMeshApplier] Downloaded head has expression blendshapes — using downloaded head mesh (not Wolf3D/BaseAvatar head)."
             : "[ServerAvatarMeshApplier] Downloaded head lacks expression blendshapes — keeping BaseAvatar head mesh with downloaded materials.");
@@ -58,8 +58,7 @@ public static class ServerAvatarMeshApplier
             else if (part != null) Fill(slot, part, rig);
             else
             {
-                (slot.Mesh, slot.SharedMaterials) = (null, []);
-                Hide(slot);
+                ClearRendererSlot(slot);
                 cleared++;
                 continue;
             }
@@ -68,6 +67,9 @@ public static class ServerAvatarMeshApplier
         if (cleared > 0) Log.Info($"[ServerAvatarMeshApplier] Cleared {cleared} extra base slot(s) on {target.Name}.");
         return rig.Slots.Count - cleared;
     }
+
+    private static bool SourceHeadHasExpressionBlendShapes(List<SkinnedMeshRenderer> parts) =>
+        FindHead(parts)?.Mesh is { } head && ExpressionBlendShapeNames.Any(shape => head.FindBlendShape(shape) >= 0);
 
     private static SkinnedMeshRenderer? FindPartFor(SkinnedMeshRenderer slot, List<SkinnedMeshRenderer> parts) =>
         slot.IsNamed(HeadSlotName) ? FindHead(parts) : parts.FindLast(part => part.Name == slot.Name);
@@ -85,6 +87,12 @@ public static class ServerAvatarMeshApplier
         rig.Bind(slot, like: part);
     }
 
+    private static void ClearRendererSlot(SkinnedMeshRenderer slot)
+    {
+        (slot.Mesh, slot.SharedMaterials) = (null, []);
+        Hide(slot);
+    }
+
     private static int AttachSourceUnderTarget(SceneObject source, SceneObject target, BaseRig rig)
     {
         foreach (var slot in rig.Slots) slot.Enabled = false;
@@ -95,11 +103,13 @@ public static class ServerAvatarMeshApplier
         if (rig.CanCarrySource)
         {
             foreach (var (skin, original) in skins.Zip(source.Skins())) rig.Bind(skin, like: original);
-            rig.FitFromSource();
+            rig.FitRigFromSource();
             HeadsetAvatarPostSetup.RefreshRigPoseOverride(target);
         }
-        return skins.Count(skin => skin.Mesh.Exists() && skin.IsActive);
+        return CountVisibleMeshes(skins);
     }
+
+    private static int CountVisibleMeshes(List<SkinnedMeshRenderer> skins) => skins.Count(skin => skin.Mesh.Exists() && skin.IsActive);
 
     private static void DisableLegacyHeadSlots(BaseRig rig)
     {

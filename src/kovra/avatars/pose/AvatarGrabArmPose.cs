@@ -46,9 +46,9 @@ public sealed class AvatarGrabArmPose : Behaviour
 
     public void BindAvatar(Transform? avatarRoot)
     {
-        _upperArm = AvatarBones.Find(avatarRoot, AvatarBones.RightArm);
-        _forearm = AvatarBones.Find(avatarRoot, AvatarBones.RightForeArm);
-        _hand = AvatarBones.Find(avatarRoot, AvatarBones.RightHand);
+        _upperArm = AvatarBones.FindBoneByName(avatarRoot, AvatarBones.RightArm);
+        _forearm = AvatarBones.FindBoneByName(avatarRoot, AvatarBones.RightForeArm);
+        _hand = AvatarBones.FindBoneByName(avatarRoot, AvatarBones.RightHand);
         if (_upperArm == null)
         {
             Log.Warning("[AvatarGrabArmPose] RightArm bone not found.");
@@ -91,7 +91,7 @@ public sealed class AvatarGrabArmPose : Behaviour
                 AimBoneTowardWorldPoint(_upperArm, _forearm.Position, elbowGoal);
                 AimBoneTowardWorldPoint(_forearm, _hand.Position, handGoal);
             }
-            _hand.WorldRotation = HandRotationAt(handReachTarget);
+            ApplyHandReachRotation(_hand, handReachTarget);
             _solved = Pose;
         }
         Pose = new ArmPose(
@@ -107,7 +107,7 @@ public sealed class AvatarGrabArmPose : Behaviour
         bone.WorldRotation = Rotation.Between(toTip, toGoal) * bone.WorldRotation;
     }
 
-    private Quaternion HandRotationAt(Transform target) =>
+    private void ApplyHandReachRotation(Transform hand, Transform target) => hand.WorldRotation =
         Rotation.Looking(handForwardAxis switch { Axis.X => target.Right, Axis.Y => target.Up, _ => target.Forward }, target.Up);
 
     private static Quaternion RotationOf(Transform? bone) => bone.OrNone()?.LocalRotation ?? Quaternion.Identity;

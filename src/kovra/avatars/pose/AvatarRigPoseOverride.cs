@@ -27,7 +27,7 @@ public sealed class AvatarRigPoseOverride : Behaviour
     public bool preserveManualReference;
     public bool logCapture;
 
-    private readonly record struct BonePose(Transform Bone, Vector3 LocalPosition, Quaternion LocalRotation, Vector3 LocalScale);
+    private readonly record struct BonePose(Transform Bone, Vector3 localPosition, Quaternion localRotation, Vector3 localScale);
 
     private readonly Dictionary<string, BonePose> _referencePoses = new(StringComparer.OrdinalIgnoreCase);
 

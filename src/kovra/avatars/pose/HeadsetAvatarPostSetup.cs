@@ -17,8 +17,8 @@ public static class HeadsetAvatarPostSetup
     /// <summary>The same for the players of all devices.</summary>
     public static void ApplyArmRestPose(SceneObject avatarRoot)
     {
-        AvatarBones.Find(avatarRoot.Transform, AvatarBones.LeftArm)?.LocalAngles = LeftArmEuler;
-        AvatarBones.Find(avatarRoot.Transform, AvatarBones.RightArm)?.LocalAngles = RightArmEuler;
+        AvatarBones.FindBoneByName(avatarRoot.Transform, AvatarBones.LeftArm)?.LocalAngles = LeftArmEuler;
+        AvatarBones.FindBoneByName(avatarRoot.Transform, AvatarBones.RightArm)?.LocalAngles = RightArmEuler;
     }
 
     /// <summary>Makes the present pose the one that the avatar's rig override pulls towards, unless it keeps one that was set by hand.</summary>

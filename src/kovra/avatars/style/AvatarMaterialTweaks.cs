@@ -46,7 +46,7 @@ public static class AvatarMaterialTweaks
 
     private static Material Restyle(Material material, AvatarVisualStyle style)
     {
-        if (material.OrNone()?.Shader is not (GltfPbrMetallicRoughnessShader or ToonShaderName)) return material;
+        if (!IsGltfAvatarMaterial(material)) return material;
         return style switch
         {
             AvatarVisualStyle.Realistic => ApplyRealisticStyle(material),
@@ -54,6 +54,10 @@ public static class AvatarMaterialTweaks
             _ => ApplyDefaultStyle(material),
         };
     }
+
+    private static bool IsGltfAvatarMaterial(Material material) => material.OrNone()?.Shader is GltfPbrMetallicRoughnessShader or ToonShaderName;
+
+    private static string? ResolveCartoonShader() => (Shaders.Find(Settings?.cartoonShader ?? "") ?? Shaders.Find(ToonShaderName))?.Name;
 
     private static Material ApplyDefaultStyle(Material material)
     {
@@ -69,15 +73,15 @@ public static class AvatarMaterialTweaks
 
     private static Material ApplyEnhancedStyle(Material original)
     {
-        if ((Shaders.Find(Settings?.cartoonShader ?? "") ?? Shaders.Find(ToonShaderName)) is not { } shader)
+        if (ResolveCartoonShader() is not { } shader)
         {
             Log.Warning("[AvatarMaterialTweaks] Kovra/Avatar/Toon shader not found; keeping glTF shader.");
             return ApplyDefaultStyle(original);
         }
-        if (OfWorld.Cartoons.TryGetValue(original, out var known) && known.OrNone()?.Shader == shader.Name) return known;
+        if (OfWorld.Cartoons.TryGetValue(original, out var known) && known.OrNone()?.Shader == shader) return known;
 
         // The copy keeps pictures and keywords, and with those whether it is cut out or see-through.
-        var cartoon = new Material(original) { Shader = shader.Name };
+        var cartoon = new Material(original) { Shader = shader };
         foreach (var (property, value) in CartoonValues) cartoon.SetFloat(property, value);
         OfWorld.Cartoons.AddOrUpdate(original, cartoon);
         return cartoon;
