@@ -71,7 +71,7 @@ public sealed partial class TokenAuthenticator
         if (!_asked.Add(connection)) return;
         Log.Info($"{ServerTag} ===== AUTH REQUEST RECEIVED =====");
         Log.Info($"{ServerTag} Connection ID: {connection.Id}");
-        Log.Info($"{ServerTag} Username: '{OneLine(request.username)}'");
+        Log.Info($"{ServerTag} Username: '{PeerText.OneLine(request.username)}'");
         Log.Info($"{ServerTag} Token Length: {request.token?.Length ?? 0}");
         Log.Info($"{ServerTag} Currently connected tokens: {connectedTokens.Count}");
         if (string.IsNullOrEmpty(request.token))
@@ -94,7 +94,7 @@ public sealed partial class TokenAuthenticator
         {
             Log.Info($"{ServerTag} Token validation PASSED - accepting connection");
             var isAdmin = user.roles?.Any(RoomPermissionHelper.AdminRoles.Contains) == true;
-            AcceptConnection(connection, token, new Guest(OneLine($"{user.first_name} {user.last_name}").Trim(), isAdmin));
+            AcceptConnection(connection, token, new Guest(PeerText.OneLine($"{user.first_name} {user.last_name}").Trim(), isAdmin));
         }
     }
 

@@ -23,6 +23,9 @@ public sealed partial class TokenAuthenticator : NetworkAuthenticator
 
     private const string ClientTag = "[TokenAuthenticator-Client]";
 
+    /// <summary>On a client, with the server's reason, just before the connection ends.</summary>
+    public event Action<string>? Refused;
+
     public override void OnStartClient()
     {
         Log.Info($"{ClientTag} Client started - registering auth response handler");
@@ -45,9 +48,10 @@ public sealed partial class TokenAuthenticator : NetworkAuthenticator
 
     private void OnAuthResponseMessage(AuthResponseMessage response)
     {
+        var message = PeerText.OneLine(response.message);
         Log.Info($"{ClientTag} ===== AUTH RESPONSE RECEIVED =====");
         Log.Info($"{ClientTag} Success: {response.success}");
-        Log.Info($"{ClientTag} Message: '{OneLine(response.message)}'");
+        Log.Info($"{ClientTag} Message: '{message}'");
         if (response.success)
         {
             Log.Info($"{ClientTag} ✓ Authentication SUCCESSFUL - calling ClientAccept()");
@@ -55,11 +59,9 @@ public sealed partial class TokenAuthenticator : NetworkAuthenticator
             return;
         }
         Log.Error($"{ClientTag} ✗ Authentication FAILED!");
-        Log.Error($"{ClientTag} Failure reason: {OneLine(response.message)}");
+        Log.Error($"{ClientTag} Failure reason: {message}");
         Log.Error($"{ClientTag} Calling ClientReject() - will disconnect");
+        Refused?.Invoke(message);
         ClientReject();
     }
-
-    /// <summary>What the other side sent must not pass for further lines of the log.</summary>
-    private static string OneLine(string? text) => string.Concat((text ?? "").Where(letter => !char.IsControl(letter)));
 }

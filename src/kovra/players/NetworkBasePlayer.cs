@@ -135,8 +135,8 @@ public abstract partial class NetworkBasePlayer : NetworkComponent, INetworkPlay
 
     private void RunCmdSetUsername(string username)
     {
-        playerUsername = username;
-        Log.Info($"[Server] Set username for player: {username}");
+        playerUsername = PeerText.OneLine(username);
+        Log.Info($"[Server] Set username for player: {playerUsername}");
     }
 
     private void RunCmdSetAvatarIndex(int index)

@@ -1,3 +1,5 @@
+using System.Net;
+using System.Net.Sockets;
 using System.Numerics;
 using Kovra.Engine;
 using Kovra.Netcode;
@@ -126,9 +128,50 @@ public sealed class NetworkManagerTest(BackendFixture fixture) : IClassFixture<B
         Assert.False(client.Do(() => NetworkClient.Started));
     }
 
-    private (Peer, DisconnectCountdownManager) EnterWithCountdown()
+    [Fact]
+    public void Who_is_refused_reads_why_until_the_room_lets_them_in()
     {
-        var client = _room.Enter(Token);
+        var first = _room.Enter(Token);
+        var (second, countdown) = WithCountdown(_room.Add(token: first.Do(ClientSessionManager.GetUserToken)));
+        var line = countdown.Find<DisconnectReasonLine>()!.line!;
+        second.Do(second.Manager.ConnectSessionClient);
+        _room.Until(() => second.Losses == 2);
+        Assert.True(line.SceneObject.Active);
+        Assert.StartsWith("You are in this room already", line.Text);
+
+        first.Do(first.Manager.Disconnect);
+        _room.Frames(255);
+        _room.Until(() => second.IsIn);
+        Assert.False(line.SceneObject.ActiveSelf);
+    }
+
+    [Fact]
+    public void Who_finds_the_room_full_is_told_so()
+    {
+        // Only the real transport counts places.
+        var (server, port) = (_room.Server.Manager, FreePort());
+        _room.Server.Do(server.StopServer);
+        (server.Port, server.MaxConnections, server.NewServerTransport) = (port, 0, () => new ServerTransport(World.Current.Settings));
+        _room.Server.Do(server.StartServer);
+
+        var (late, countdown) = WithCountdown(_room.Add());
+        (late.Manager.NetworkAddress, late.Manager.Port) = ("127.0.0.1", port);
+        late.Manager.NewClientTransport = () => new ClientTransport(World.Current.Settings);
+        late.Do(late.Manager.StartClient);
+        _room.Until(() => late.Losses > 0);
+        Assert.StartsWith("The room is full.", countdown.Find<DisconnectReasonLine>()!.line!.Text);
+    }
+
+    private static ushort FreePort()
+    {
+        using var socket = new UdpClient(0);
+        return (ushort)((IPEndPoint)socket.Client.LocalEndPoint!).Port;
+    }
+
+    private (Peer, DisconnectCountdownManager) EnterWithCountdown() => WithCountdown(_room.Enter(Token));
+
+    private (Peer, DisconnectCountdownManager) WithCountdown(Peer client)
+    {
         var countdown = client.Do(() => Resources.Shipped.Load<Template>("DisconnectCountdown")!.Instantiate());
         _room.Frames();
         return (client, countdown.Find<DisconnectCountdownManager>()!);

@@ -149,7 +149,7 @@ public sealed class TestSession : IDisposable
         }
     }
 
-    private sealed class EmptyScenes : ISceneSource
+    public sealed class EmptyScenes : ISceneSource
     {
         public Task<Action<Scene>> Prepare(string name, IProgress<float> progress, CancellationToken cancellation) => Task.FromResult<Action<Scene>>(_ => { });
     }

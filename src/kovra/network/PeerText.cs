@@ -1,0 +1,13 @@
+/// <summary>Names and reasons that the other end of a connection has worded, before they reach a log, a screen or other people.</summary>
+public static class PeerText
+{
+    /// <summary>Characters; far more than a name tag shows.</summary>
+    public const int Longest = 200;
+
+    /// <summary>Without what would begin another line, and cut to a length that costs nobody anything.</summary>
+    public static string OneLine(string? text)
+    {
+        var line = string.Concat((text ?? "").Take(Longest).Where(letter => !char.IsControl(letter) && letter is not ('\u2028' or '\u2029')));
+        return line is [.., var last] && char.IsHighSurrogate(last) ? line[..^1] : line;
+    }
+}

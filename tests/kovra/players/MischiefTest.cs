@@ -1,0 +1,58 @@
+using Kovra.Engine;
+using Kovra.Tests.Network;
+
+namespace Kovra.Tests.Players;
+
+/// <summary>What a client that was tampered with can do to the others with the commands of its player.</summary>
+public class MischiefTest
+{
+    [Theory]
+    [InlineData("Eve\r\nMina\u2028 left.\0", "EveMina left.")]
+    [InlineData("علی\u200cرضا", "علی\u200cرضا")]
+    [InlineData(null, "")]
+    public void A_name_reaches_the_others_as_one_line(string? sent, string shown) => Assert.Equal(shown, NameOnTag(sent));
+
+    [Fact]
+    public void An_endless_name_is_cut_between_two_letters() =>
+        Assert.Equal("E" + string.Concat(Enumerable.Repeat("😀", 99)), NameOnTag("E" + string.Concat(Enumerable.Repeat("😀", 15_000))));
+
+    [Theory]
+    [InlineData(int.MaxValue, int.MaxValue)]
+    [InlineData(int.MinValue, -1)]
+    public void An_avatar_that_does_not_exist_leaves_a_person_to_look_at(int id, int worn)
+    {
+        using var backend = new LocalBackend();
+        using var floor = new TestFloor(backend: backend.Address);
+        var eve = floor.Enter("Eve", token: TestSession.TokenOf(backend, TestSession.Mina));
+        var jonas = floor.Enter("Jonas", token: TestSession.TokenOf(backend, TestSession.Jonas));
+        if (id > 0) floor.ExpectError("This avatar does not exist.");
+        eve.Player.CmdSetAvatarIndex(id);
+        floor.Frames(10);
+        floor.Until(() => eve.SeenBy(jonas) is var seen && seen.syncedAvatarIndex == id && seen.LoadedAvatarId == worn);
+        Assert.NotNull(eve.SeenBy(jonas).Avatar!.FindInChildren<SkinnedMeshRenderer>()!.Mesh);
+    }
+
+    [Fact]
+    public void Of_a_flood_of_changes_the_others_hear_only_the_last()
+    {
+        using var floor = new TestFloor();
+        var (eve, jonas) = (floor.Enter("Eve"), floor.Enter("Jonas"));
+        for (var i = 1; i <= 2001; i++)
+        {
+            eve.Player.CmdSetUsername($"Eve {i}");
+            eve.Player.CmdToggleTablet();
+        }
+        floor.Frames(10);
+        Assert.True(eve.SeenBy(jonas) is { playerUsername: "Eve 2001", IsTabletVisible: true });
+        Assert.False(floor.Logged("Updated name display to: Eve 1"));
+    }
+
+    private static string NameOnTag(string? sent)
+    {
+        using var floor = new TestFloor();
+        var (eve, jonas) = (floor.Enter("Eve"), floor.Enter("Jonas"));
+        eve.Player.CmdSetUsername(sent!);
+        floor.Frames(10);
+        return eve.SeenBy(jonas).SceneObject.FindInChildren<CameraFollow>()!.NameText!.Text;
+    }
+}
