@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kovra.Engine;
 
 namespace Kovra.Netcode;
@@ -147,12 +148,20 @@ public class NetworkManager : Behaviour
             : PlayerTemplate.Instantiate());
     }
 
-    /// <summary>The place of the next <see cref="StartPosition"/> in the scene, by turns; none where the scene has none.</summary>
+    /// <summary>
+    /// The place of the next <see cref="StartPosition"/> in the scene, by turns; none where the scene has none. One on which
+    /// somebody stands is passed over, as long as another is free.
+    /// </summary>
     public Transform? NextStartPosition()
     {
         var positions = Search.All<StartPosition>();
         positions.Sort(static (one, other) => one.InstanceId.CompareTo(other.InstanceId));
-        return positions.Count == 0 ? null : positions[_nextStart++ % positions.Count].Transform;
+        if (positions.Count == 0) return null;
+        for (var passed = 0; passed < positions.Count && IsTaken(positions[_nextStart % positions.Count]); passed++) _nextStart++;
+        return positions[_nextStart++ % positions.Count].Transform;
+
+        bool IsTaken(StartPosition start) => Server.Connections.Exists(other =>
+            other.Player is { } player && Vector3.Distance(player.Transform.Position, start.Transform.Position) < StartPosition.Elbowroom);
     }
 
     /// <summary>The connection is closed and out of the table; the base step destroys its player.</summary>

@@ -3,4 +3,8 @@ using Kovra.Engine;
 namespace Kovra.Netcode;
 
 /// <summary>Marks a place in the scene where players begin.</summary>
-public sealed class StartPosition : Behaviour;
+public sealed class StartPosition : Behaviour
+{
+    /// <summary>Metres. A player who is nearer than this stands in a newcomer's way.</summary>
+    public const float Elbowroom = 0.8f;
+}

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kovra.Engine;
+using Kovra.Netcode;
 
 namespace Kovra.Tests.Players;
 
@@ -42,6 +43,39 @@ public class WalkingTest
         Assert.Equal(0.82f, (float)frames / framesPerSecond, 0.82f * share);
         floor.Frames(2);
         Near.Equal(Vector3.Zero, mina.Position, 0.01f);
+    }
+
+    [Theory]
+    [InlineData(3)]
+    [InlineData(5)]
+    [InlineData(12)]
+    public void A_machine_that_draws_slowly_jumps_no_higher(int framesPerSecond)
+    {
+        using var floor = new TestFloor(framesPerSecond);
+        var mina = floor.Enter();
+        mina.Input.FeedKey(Key.Space, true);
+        var peak = 0f;
+        for (var frame = 0; frame < 2 * framesPerSecond; frame++)
+        {
+            floor.Frames();
+            peak = Math.Max(peak, mina.Position.Y);
+        }
+        Assert.InRange(peak, 1.5f, 1.7f);
+    }
+
+    [Fact]
+    public void Nobody_arrives_inside_somebody_else_while_a_place_is_free_and_who_has_to_can_walk_out()
+    {
+        using var floor = new TestFloor();
+        new SceneObject("Side door").Add<StartPosition>().Transform.Position = new(5, 0.05f, 0);
+        var (mina, jonas) = (floor.Enter(), floor.Enter("Jonas"));
+        jonas.Hold(0.5f, Key.W);
+        Near.Equal(new(5, 0, 0), floor.Enter("Sara").Position);
+
+        var david = floor.Enter("David");
+        Near.Equal(mina.Position, david.Position, metres: 0.1f);
+        david.Hold(1, Key.S);
+        Near.Equal(new(0, 0, -7.5f), david.Position);
     }
 
     [Fact]

@@ -9,6 +9,9 @@ public sealed partial class Windows_NetworkCharacterController : FirstPersonPlay
     /// <summary>The controller calls it standing while the soles are still a few centimetres up. At this speed they come down.</summary>
     private const float SettlingSpeed = 0.5f;
 
+    /// <summary>Seconds. Within a frame up to this length, gravity makes no difference that anybody sees.</summary>
+    private const float LongestEvenFrame = 1f / 60;
+
     /// <summary>Metres a second; gravity in metres a second squared.</summary>
     public float walkingSpeed = 7.5f;
     public float runningSpeed = 11.5f;
@@ -131,6 +134,9 @@ public sealed partial class Windows_NetworkCharacterController : FirstPersonPlay
             : characterController.IsGrounded ? Math.Min(moveDirection.Y, -SettlingSpeed)
             : moveDirection.Y - gravity * Time.Delta;
         moveDirection = Vector3.Transform(wish, Rotation.FromAngles(0, rotationY, 0)) with { Y = rise };
-        characterController.Move(moveDirection * Time.Delta);
+        // A frame keeps the speed that it began with. On a slow machine that would make a jump twice as high.
+        var isFlying = rise != 0 && (jumps || !characterController.IsGrounded);
+        var lostMeanwhile = isFlying ? gravity * Math.Max(0, Time.Delta - LongestEvenFrame) / 2 : 0;
+        characterController.Move((moveDirection - Vector3.UnitY * lostMeanwhile) * Time.Delta);
     }
 }
