@@ -55,7 +55,10 @@ public abstract partial class NetworkBasePlayer
 
     public void BindAvatarGrabPose(Transform? avatarRoot)
     {
-        if (avatarRoot.Exists()) GrabArmPose.BindAvatar(avatarRoot);
+        if (!avatarRoot.Exists()) return;
+        GrabArmPose.BindAvatar(avatarRoot);
+        // Binding lowers the arm, and a latecomer dresses the others after hearing that they point.
+        RefreshArmPose();
     }
 
     public void NotifyAvatarVisualReady(Transform? avatarHeadBone) =>

@@ -9,8 +9,12 @@ public sealed class OwnerOnly : Behaviour
 {
     public Template? template;
 
+    /// <summary>What the other clients get in its place, if anything.</summary>
+    public Template? forOthers;
+
     protected override void OnStarted()
     {
         if (SceneObject.FindInParents<NetworkObject>() is { IsLocalPlayer: true }) template?.Instantiate(Transform);
+        else if (NetworkClient.Active) forOthers?.Instantiate(Transform);
     }
 }

@@ -1,5 +1,6 @@
 using Kovra.Engine;
 using Kovra.Netcode;
+using Kovra.Tests.Network;
 
 namespace Kovra.Tests.Players;
 
@@ -14,14 +15,21 @@ public class DesktopKeysTest
         mina.Tap(Key.T);
         Assert.True(mina.SeenBy(jonas).tablet!.Active);
         Assert.Null(mina.SeenBy(jonas).tablet!.FindInChildren<Button>(alsoInactive: true));
+        Assert.NotNull(mina.SeenBy(jonas).tablet!.FindInChildren<MeshRenderer>());
+        Assert.Null(mina.Player.tablet!.FindInChildren<MeshRenderer>());
         Assert.True(mina.HasCursor);
         Assert.True(WindowsInputGate.IsWorldInputBlocked(mina.Player));
 
         mina.Tap(Key.T);
         Assert.False(mina.SeenBy(jonas).tablet!.Active);
         Assert.False(mina.HasCursor);
+        var hint = mina.Player.SceneObject.FindInChildren<DesktopHints>()!.pointerHint!;
+        Assert.True(hint.Active);
+        mina.Input.FeedMouseButton(Person.RightButton, true);
+        floor.Frames();
+        Assert.False(hint.Active);
         mina.Turn(0, 0);
-        Assert.True(mina.HasCursor);
+        Assert.True(mina.HasCursor && !hint.Active);
     }
 
     [Fact]
@@ -30,21 +38,30 @@ public class DesktopKeysTest
         using var floor = new TestFloor();
         var mina = floor.Enter();
         floor.ExpectError("NetworkManager destroyed!");
+        // The real lobby would call on services that this floor does not have.
+        mina.World.Scenes.Source = new TestSession.EmptyScenes();
         mina.Turn(-30, 200);
         mina.Tap(Key.T);
-        var button = (RectTransform)mina.Player.tablet!.FindInChildren<Button>()!.Transform;
+        var button = mina.Player.tablet!.FindInChildren<Button>()!;
         Assert.Equal("Button_Leave", button.Name);
-        mina.Input.FeedMouse(button.ScreenPoint!.Value, default);
-        foreach (var isDown in (bool[])[false, true, false])
-        {
-            mina.Input.FeedMouseButton(0, isDown);
-            floor.Frames();
-        }
+        mina.Click(button);
         floor.Until(() => mina.World.Scenes.Active.Name == "Lobby_Windows");
         floor.Frames(2);
         Assert.True(mina.HasCursor);
         floor.Server.Enter();
         Assert.Empty(NetworkServer.Spawned);
+    }
+
+    [Fact]
+    public void The_hints_can_be_pressed_by_somebody_without_keys_and_a_jump_does_not_press_them_again()
+    {
+        using var floor = new TestFloor();
+        var mina = floor.Enter();
+        var hints = mina.Player.SceneObject.FindInChildren<DesktopHints>()!;
+        mina.Click(hints.helpButton!);
+        mina.Click(hints.tabletButton!);
+        mina.Tap(Key.Space);
+        Assert.True(hints.Find<Windows_InfoPanelToggle>()!.IsOpen && mina.Player.IsTabletVisible);
     }
 
     [Fact]
@@ -91,6 +108,17 @@ public class DesktopKeysTest
         Assert.True(panel is { Alpha: 1, SceneObject.Active: true });
         mina.Tap(Key.C);
         Assert.False(panel.SceneObject.Active);
+    }
+
+    [Fact]
+    public void An_arm_that_points_stays_up_when_its_avatar_arrives()
+    {
+        using var floor = new TestFloor();
+        var mina = floor.Enter();
+        mina.Tap(Key.F1);
+        var seen = mina.SeenBy(floor.Enter("Jonas"));
+        Assert.True(seen.TryLoadAvatarFromRegistryFallback(1));
+        Assert.True(seen.GrabArmPose.IsGrabbing);
     }
 
     [Fact]

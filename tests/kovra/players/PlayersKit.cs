@@ -174,6 +174,17 @@ public sealed class Person(TestFloor floor, World world, Windows_NetworkCharacte
 
     public void Tap(Key key) => Hold(0, key);
 
+    public void Click(Button button)
+    {
+        world.Enter();
+        Input.FeedMouse(((RectTransform)button.Transform).ScreenPoint!.Value, default);
+        foreach (var isDown in (bool[])[false, true, false])
+        {
+            Input.FeedMouseButton(0, isDown);
+            floor.Frames();
+        }
+    }
+
     /// <summary>With the right mouse button held, by degrees: down and to the right.</summary>
     public void Turn(float pitch, float yaw)
     {

@@ -5,7 +5,8 @@ using Kovra.Netcode;
 // The look: from the owner's mouse to the own camera, to the server, and onto the copies that others see.
 public sealed partial class Windows_NetworkCharacterController
 {
-    private const int RightButton = 1;
+    internal const int RightButton = 1;
+
     private const string CameraHolderName = "CameraHolder";
     private const float NoticeableTurn = 0.2f;
 
