@@ -13,6 +13,8 @@ namespace Kovra.Tests.Players;
 /// </summary>
 public sealed class TestFloor : IDisposable
 {
+    private const string Nowhere = "http://127.0.0.1:1";
+
     private readonly LocalNetwork _network = new();
     private readonly DirectoryInfo _folder = Directory.CreateTempSubdirectory("kovra-players-");
     private readonly List<World> _worlds = [];
@@ -89,7 +91,7 @@ public sealed class TestFloor : IDisposable
     private World Open()
     {
         var folder = Path.Combine(_folder.FullName, $"{_worlds.Count}");
-        var world = new World(new LaunchSettings { Backend = _backend ?? "http://127.0.0.1:1", DataFolder = folder });
+        var world = new World(new LaunchSettings { Backend = _backend ?? Nowhere, Content = Nowhere, DataFolder = folder });
         _worlds.Add(world);
         ProgramStart.Prepare(world);
         world.Scenes.LoadNow("Floor", _ => Furnish());
