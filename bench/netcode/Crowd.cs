@@ -5,6 +5,9 @@ namespace Kovra.Bench;
 /// <summary>Some of the people of a room, in one process.</summary>
 sealed class Crowd
 {
+    // A server welcomes only so many in a tick, and these people do not try again as a real client would.
+    private const double SecondsBetweenArrivals = 0.04;
+
     private readonly Person[] _people;
     private readonly Dictionary<Person, (ushort[] Poses, ushort[] Words)> _last = [];
     private readonly long[] _delays = new long[CrowdReport.LongestDelay];
@@ -38,8 +41,10 @@ sealed class Crowd
     {
         new Thread(Listen) { IsBackground = true }.Start();
         var clock = Stopwatch.StartNew();
-        while (!_isOver && clock.Elapsed < TimeSpan.FromMinutes(3))
+        var arrived = 0;
+        while (!_isOver)
         {
+            while (arrived < _people.Length && arrived * SecondsBetweenArrivals < clock.Elapsed.TotalSeconds) _people[arrived++].Arrive();
             foreach (var person in _people) person.Run(clock.Elapsed.TotalSeconds);
             Thread.Sleep(1);
         }

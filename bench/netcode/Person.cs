@@ -8,6 +8,7 @@ abstract class Person
     private const int PosesPerSecond = 20;
     private const int WordsPerSecond = 50;
 
+    private readonly ushort _port;
     private readonly bool _speaks;
     private double _nextPose;
     private double _nextWord;
@@ -16,20 +17,21 @@ abstract class Person
 
     protected Person(int port, bool speaks, double phase)
     {
-        _speaks = speaks;
+        (_port, _speaks) = ((ushort)port, speaks);
         (_nextPose, _nextWord) = (phase / PosesPerSecond, phase / WordsPerSecond);
         Client.MessageReceived += Read;
         Client.Disconnected += static reason =>
         {
             if (reason != DisconnectReason.ClosedByUs) Console.Error.WriteLine($"Somebody lost the room: {reason}.");
         };
-        Client.Connect("127.0.0.1", (ushort)port);
     }
 
     /// <summary>Told of who moved or spoke, the number of that pose or frame, and its delay in milliseconds.</summary>
     public event Action<Person, bool, int, ushort, double>? Noticed;
 
     public ClientTransport Client { get; } = new();
+
+    public void Arrive() => Client.Connect("127.0.0.1", _port);
 
     public void Run(double now)
     {
