@@ -89,6 +89,15 @@ public partial class MultiPlatformNetworkManager : NetworkManager
         DisableNetworkDebugUi();
     }
 
+    /// <summary>The next scene says which players there are in it; one that says nothing keeps those of the former.</summary>
+    protected override void OnHandOver(NetworkManager running)
+    {
+        if (running is not MultiPlatformNetworkManager live || runtimePlatforms.Count == 0) return;
+        live.runtimePlatforms = runtimePlatforms;
+        var templates = SpawnableTemplates.Concat(runtimePlatforms.Select(row => row.playerTemplate).OfType<Template>());
+        live.SpawnableTemplates = [.. live.SpawnableTemplates.Union(templates)];
+    }
+
     protected override void OnStarted()
     {
         OnStartAction?.Invoke();

@@ -75,6 +75,20 @@ public sealed class NetworkManagerTest(BackendFixture fixture) : IClassFixture<B
     }
 
     [Fact]
+    public void A_second_manager_hands_the_players_of_its_scene_to_the_first()
+    {
+        var client = _room.Enter(Token);
+        var plan = new ObjectPlan("Gardener");
+        plan.Add<NetworkObject>();
+        var gardener = new Template(plan);
+        foreach (var peer in new[] { _room.Server, client })
+            peer.Do(() => new SceneObject("Second").Add<SimpleNetworkManager>(second =>
+                second.runtimePlatforms = [new() { runtimePlatform = CustomRuntimePlatform.WindowsPlayer, playerTemplate = gardener }]));
+        _room.Server.Do(() => _room.Server.Manager.ServerChangeScene("Garden"));
+        _room.Until(() => client.Do(() => NetworkClient.LocalPlayer?.SceneObject.Template) == gardener);
+    }
+
+    [Fact]
     public void Without_a_session_connection_a_client_is_its_own_host()
     {
         var host = _room.Add(token: Token);
