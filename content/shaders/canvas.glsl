@@ -9,5 +9,16 @@
 #pragma light none
 
 vec4 fragment() {
+#ifdef SKY
+    // As an overlay, pixel on pixel.
     return texture(_MainTex, uv) * _Opacity;
+#else
+    // Far away the strokes of letters would fall between pixels. Smaller copies would have to be made with each change.
+    vec2 across = dFdx(uv), up = dFdy(uv), size = vec2(textureSize(_MainTex, 0));
+    across *= 0.28 * smoothstep(1.0, 2.0, length(across * size));
+    up *= 0.28 * smoothstep(1.0, 2.0, length(up * size));
+    vec2 one = across + up * 0.6, other = up - across * 0.6;
+    return (texture(_MainTex, uv + one) + texture(_MainTex, uv - one) + texture(_MainTex, uv + other) + texture(_MainTex, uv - other))
+        * (0.25 * _Opacity);
+#endif
 }

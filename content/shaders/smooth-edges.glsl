@@ -26,5 +26,8 @@ vec4 fragment() {
     // What stands out alone, such as a glimpse of teeth, is thinner than its pixel and would sparkle.
     vec4 around = (a + b + c + d) * 0.25;
     smoothed = mix(smoothed, around, 0.7 * smoothstep(0.02, 0.12, abs(brightness(own - around)) - 0.3 * strong));
-    return vec4(min(min(a.a, b.a), min(c.a, d.a)) > 0.6 ? own.rgb : smoothed.rgb, 1);
+
+    float least = min(min(a.a, b.a), min(c.a, d.a));
+    bool isOnPage = least > 0.6, isLooseLetter = own.a > 0.02 && max(own.a, around.a) - least > 0.08;
+    return vec4(isOnPage || isLooseLetter ? own.rgb : smoothed.rgb, 1);
 }

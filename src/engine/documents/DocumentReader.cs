@@ -90,8 +90,15 @@ internal sealed class DocumentReader
             return template.Reading.Root.CopyBelow(parent);
         }
         _context.Report(node, parent, problem);
-        return new ObjectPlan(wanted, parent);
+        var empty = new ObjectPlan(wanted, parent);
+        if (_context.File.Resources.Has<Model>(wanted)) AddStandIn(empty);
+        return empty;
     }
+
+    /// <summary>A box of the error material shows where a model should be.</summary>
+    private static void AddStandIn(ObjectPlan model) => new ObjectPlan("Missing model", model).Add<MeshRenderer>()
+        .Set(nameof(MeshRenderer.Mesh), SimpleMesh.Box(0.5f))
+        .Set(nameof(Renderer.SharedMaterials), new[] { new Material(Shaders.Error) });
 
     private void ReadEntries(IReadOnlyList<(TextNode Key, Node Value)> entries, ObjectPlan plan)
     {

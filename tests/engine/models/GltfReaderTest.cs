@@ -141,6 +141,16 @@ public sealed class GltfReaderTest : IDisposable
         Assert.Null(reading.Result);
     }
 
+    [Fact]
+    public void A_box_of_the_error_material_stands_in_for_a_broken_model_in_a_scene()
+    {
+        _test.ExpectError("chair.gltf");
+        var files = new TestFiles(("Room.scene.yaml", "objects:\n  - { template: chair, position: [2, 0, 0] }"), ("chair.gltf", "{ torn"));
+        World.Current.Scenes.LoadNow("Room", new Resources(files).Load<SceneDocument>("Room")!.Make);
+        var box = Assert.Single(Search.All<MeshRenderer>());
+        Assert.Equal((Shaders.Error, new Vector3(2, 0, 0)), (box.SharedMaterial!.Shader, box.Bounds.Center));
+    }
+
     private static void AssertNear(Vector3 expected, Vector3 found, float tolerance = 0.0001f) =>
         Assert.True(Vector3.Distance(expected, found) <= tolerance, $"Expected {expected}, found {found}.");
 }
