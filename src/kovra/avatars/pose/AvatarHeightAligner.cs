@@ -29,9 +29,11 @@ public static class AvatarHeightAligner
 
     private static (Transform Bone, float BelowEye)? FindAnchor(Transform avatarRoot, Transform? neck, Transform? head, Settings settings)
     {
-        if ((neck.OrNone() ?? AvatarBones.FindBoneByName(avatarRoot, AvatarBones.Neck)) is { } neckBone) return (neckBone, settings.NeckBelowEye);
+        if ((neck.OrNone() ?? AvatarBones.FindBoneByName(avatarRoot, AvatarBones.Neck)) is { } neckBone)
+            return (neckBone, settings.NeckBelowEye);
         if (AvatarBones.FindBoneByName(avatarRoot, AvatarBones.Hips) is { } hips) return (hips, settings.HipsBelowEye);
-        if ((head.OrNone() ?? AvatarBones.FindBoneByName(avatarRoot, AvatarBones.Head)) is { } headBone) return (headBone, settings.HeadBelowEye);
+        if ((head.OrNone() ?? AvatarBones.FindBoneByName(avatarRoot, AvatarBones.Head)) is { } headBone)
+            return (headBone, settings.HeadBelowEye);
         return null;
     }
 

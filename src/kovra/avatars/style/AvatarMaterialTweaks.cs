@@ -55,7 +55,8 @@ public static class AvatarMaterialTweaks
         };
     }
 
-    private static bool IsGltfAvatarMaterial(Material material) => material.OrNone()?.Shader is GltfPbrMetallicRoughnessShader or ToonShaderName;
+    private static bool IsGltfAvatarMaterial(Material material) =>
+        material.OrNone()?.Shader is GltfPbrMetallicRoughnessShader or ToonShaderName;
 
     private static string? ResolveCartoonShader() => (Shaders.Find(Settings?.cartoonShader ?? "") ?? Shaders.Find(ToonShaderName))?.Name;
 

@@ -26,8 +26,9 @@ public sealed class DisconnectReasonLine : Behaviour
         _authenticator?.Refused -= ShowRefusal;
     }
 
-    private void ShowError(DisconnectReason error, string message) =>
-        Show(error == DisconnectReason.Full ? "The room is full. Try again in a few minutes." : "The room cannot be reached. Check your connection.");
+    private void ShowError(DisconnectReason error, string message) => Show(error == DisconnectReason.Full
+        ? "The room is full. Try again in a few minutes."
+        : "The room cannot be reached. Check your connection.");
 
     // The server speaks of tokens, which mean nothing to a user. The reason for a kick is shown as it was given.
     private void ShowRefusal(string reason) => Show(reason switch

@@ -12,7 +12,8 @@ public sealed class DesktopHints : Behaviour
     protected override void OnStarted()
     {
         if (Find<Windows_InfoPanelToggle>() is { } help) helpButton?.Clicked.AddListener(help.Toggle);
-        if (SceneObject.FindInParents<Windows_NetworkCharacterController>() is { } player) tabletButton?.Clicked.AddListener(player.CmdToggleTablet);
+        if (SceneObject.FindInParents<Windows_NetworkCharacterController>() is { } player)
+            tabletButton?.Clicked.AddListener(player.CmdToggleTablet);
     }
 
     protected override void LateTick() =>
