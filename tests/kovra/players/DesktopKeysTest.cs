@@ -46,12 +46,7 @@ public class DesktopKeysTest
         Assert.Equal("Button_Leave", button.Name);
         mina.Click(button);
         floor.Until(() => mina.World.Scenes.Active.Name == "Lobby_Windows");
-        // No service answers this lobby. Unwaited for, its complaints would come in some runs only.
-        foreach (var complaint in (string[])["[API Error]", "[Addressables] Failed", "[Addressables] Troubleshooting"])
-        {
-            floor.ExpectError(complaint);
-            floor.Until(() => floor.Logged(complaint));
-        }
+        floor.Frames(2);
         Assert.True(mina.HasCursor);
         floor.Server.Enter();
         Assert.Empty(NetworkServer.Spawned);
