@@ -80,9 +80,6 @@ struct Around {
     float open;   // how much of the sky is seen
 };
 
-// The grid holds the root of each light's share of this.
-const float BRIGHTEST_AROUND = 2.0;
-
 Around aroundHere(vec3 normal) {
 #ifndef WALLS
     return Around(fromSky(normal), vec3(0), 1.0);
@@ -92,7 +89,7 @@ Around aroundHere(vec3 normal) {
     vec3 fromEdge = min(place, 1.0 - place);
     if (roomOffset.w == 0.0 || min(fromEdge.x, min(fromEdge.y, fromEdge.z)) < 0.0) return Around(fromSky(normal), vec3(0), 1.0);
     vec4 light = texture(roomLight, place);
-    return Around(light.rgb * light.rgb * BRIGHTEST_AROUND, texture(roomSide, place).xyz * 2.0 - 1.0, light.a);
+    return Around(light.rgb, texture(roomSide, place).xyz * 2.0 - 1.0, light.a);
 }
 
 vec3 fromSide(Around around, vec3 direction) {

@@ -24,7 +24,7 @@ internal sealed class Gpu(GL gl) : IDisposable
 {
     private const int FramesBetweenSweeps = 60;
     private const int IdleFrames = 1800;
-    private const int TrianglesInAPortion = 12_000;
+    private const int TrianglesInAPortion = 30_000;
 
     private readonly List<(WeakReference Owner, GpuCopy Copy)> _kept = [];
     private int _unpainted;

@@ -11,9 +11,6 @@ internal sealed class RoomLight(GL gl) : IDisposable
 {
     private const double SecondsBetweenLooks = 1;
 
-    /// <summary>As in library/lighting.glsl. Light is kept in single bytes, which software drawing reads fastest.</summary>
-    private const float Brightest = 2;
-
     /// <summary>Metres around the viewer.</summary>
     private static readonly Vector3 Reach = new(30, 10, 30);
 
@@ -79,7 +76,7 @@ internal sealed class RoomLight(GL gl) : IDisposable
         {
             scene.RoomOffset = default;
             // A software driver compiles every shader anew when a texture that was missing appears. These are never read.
-            if (!_hasTextures) Upload((3, 3, 3), new uint[27], new uint[27]);
+            if (!_hasTextures) Upload((3, 3, 3), new Vector4[27], new Vector4[27]);
             return;
         }
         var scale = Vector3.One / (new Vector3(_grid.Width, _grid.Height, _grid.Depth) * _grid.Spacing);
@@ -141,32 +138,26 @@ internal sealed class RoomLight(GL gl) : IDisposable
 
     private void Upload(LightGrid grid)
     {
-        var (light, side) = (new uint[grid.Light.Length], new uint[grid.Light.Length]);
+        var (light, side) = (new Vector4[grid.Light.Length], new Vector4[grid.Light.Length]);
         for (var i = 0; i < light.Length; i++)
         {
-            light[i] = ToBytes(new Vector4(Vector3.SquareRoot(grid.Light[i] / Brightest), grid.Open[i]));
-            side[i] = ToBytes(new Vector4((grid.Side[i] + Vector3.One) / 2, 0));
+            light[i] = new Vector4(grid.Light[i], grid.Open[i]);
+            side[i] = new Vector4((grid.Side[i] + Vector3.One) / 2, 0);
         }
         Upload(((uint)grid.Width, (uint)grid.Height, (uint)grid.Depth), light, side);
     }
 
-    private void Upload((uint, uint, uint) size, uint[] light, uint[] side)
+    private void Upload((uint, uint, uint) size, Vector4[] light, Vector4[] side)
     {
         _hasTextures = true;
-        Fill(GpuPrograms.RoomLightUnit, _light, size, light);
-        Fill(GpuPrograms.RoomSideUnit, _side, size, side);
+        Fill(GpuPrograms.RoomLightUnit, _light, size, InternalFormat.Rgba16f, light);
+        Fill(GpuPrograms.RoomSideUnit, _side, size, InternalFormat.Rgba8, side);
     }
 
-    private static uint ToBytes(Vector4 shares)
-    {
-        var steps = Vector4.Round(Vector4.Clamp(shares, Vector4.Zero, Vector4.One) * 255);
-        return (uint)steps.X | (uint)steps.Y << 8 | (uint)steps.Z << 16 | (uint)steps.W << 24;
-    }
-
-    private void Fill(int unit, uint texture, (uint X, uint Y, uint Z) size, uint[] points)
+    private void Fill(int unit, uint texture, (uint X, uint Y, uint Z) size, InternalFormat format, Vector4[] points)
     {
         Bind(unit, texture);
-        gl.TexImage3D<uint>(TextureTarget.Texture3D, 0, InternalFormat.Rgba8, size.X, size.Y, size.Z, 0, PixelFormat.Rgba, PixelType.UnsignedByte, points);
+        gl.TexImage3D<Vector4>(TextureTarget.Texture3D, 0, format, size.X, size.Y, size.Z, 0, PixelFormat.Rgba, PixelType.Float, points);
         gl.TexParameter(TextureTarget.Texture3D, TextureParameterName.TextureMinFilter, (int)GLEnum.Linear);
         gl.TexParameter(TextureTarget.Texture3D, TextureParameterName.TextureMagFilter, (int)GLEnum.Linear);
         foreach (var direction in new[] { TextureParameterName.TextureWrapS, TextureParameterName.TextureWrapT, TextureParameterName.TextureWrapR })

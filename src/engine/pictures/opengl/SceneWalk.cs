@@ -6,7 +6,7 @@ namespace Kovra.Engine;
 internal sealed class SceneWalk(Gpu gpu, GpuPrograms programs) : IDisposable
 {
     /// <summary>The shadow of what moves is drawn in each frame, and nobody can study its outline.</summary>
-    private const float CoarserInMotion = 2;
+    private const float CoarserInMotion = 3;
 
     private static readonly Material NoMaterial = new(Shaders.Standard);
 
@@ -87,9 +87,12 @@ internal sealed class SceneWalk(Gpu gpu, GpuPrograms programs) : IDisposable
     {
         item.Flags = item.Flags.ForShadow();
         var moves = Shadows.Moves(item.Renderer, mesh);
+        if (moves) tolerance *= CoarserInMotion;
+        // No larger than what an outline may be off by, as eyes are.
+        if (mesh.Bounds.Extents.Length() < tolerance) return;
         for (var part = 0; part < item.Mesh.PartCount; part++)
         {
-            item.Triangles = item.Mesh.Choose(part, moves ? tolerance * CoarserInMotion : tolerance);
+            item.Triangles = item.Mesh.Choose(part, tolerance);
             item.Material = MaterialOf(item.Renderer, part);
             if (item.Triangles.Count == 0 || !item.Material.CastsShadows) continue;
             item.Material = item.Material.ForShadow();
