@@ -88,7 +88,8 @@ void main() {
     vec4 place = vec4(position, 1);
     v.position = vec3(dot(x, place), dot(y, place), dot(z, place));
     // Right for stretched objects too, where the matrix itself would tilt the normals.
-    v.normal = normalize(vec3(dot(cross(y.xyz, z.xyz), normal), dot(cross(z.xyz, x.xyz), normal), dot(cross(x.xyz, y.xyz), normal))) * sign(dot(cross(x.xyz, y.xyz), z.xyz));
+    v.normal = normalize(vec3(dot(cross(y.xyz, z.xyz), normal), dot(cross(z.xyz, x.xyz), normal), dot(cross(x.xyz, y.xyz), normal)))
+        * sign(dot(cross(x.xyz, y.xyz), z.xyz));
     v.uv = inUv;
     // As they look on a screen; light adds up in proportion.
     v.color = vec4(mix(inColor.rgb / 12.92, pow((inColor.rgb + 0.055) / 1.055, vec3(2.4)), step(0.04045, inColor.rgb)), inColor.a);

@@ -46,7 +46,8 @@ internal sealed class MeshSimplifier
     /// Each shape has about half the triangles of the one before; the last ones are those that still tell something.
     /// The error is how far, in the units of the mesh, the outline may be off.
     /// </summary>
-    public static List<SimplerShape> Simplify(Vector3[] positions, Vector3[] normals, int[] triangles, BoneWeights[]? bones = null, int fewest = 60)
+    public static List<SimplerShape> Simplify(Vector3[] positions, Vector3[] normals, int[] triangles,
+        BoneWeights[]? bones = null, int fewest = 60)
     {
         var shapes = new List<SimplerShape>();
         var simplifier = new MeshSimplifier(positions, normals, bones ?? [], triangles);
@@ -251,7 +252,8 @@ internal sealed class MeshSimplifier
             before[k] = _positions[vertex];
             after[k] = _positions[_corner[vertex] == from ? to : vertex];
         }
-        var (was, will) = (Vector3.Cross(before[1] - before[0], before[2] - before[0]), Vector3.Cross(after[1] - after[0], after[2] - after[0]));
+        var (was, will) =
+            (Vector3.Cross(before[1] - before[0], before[2] - before[0]), Vector3.Cross(after[1] - after[0], after[2] - after[0]));
         return Vector3.Dot(was, will) < MostTurn * was.Length() * will.Length();
     }
 

@@ -14,7 +14,8 @@ public sealed class Picture : Texture
             throw new ArgumentException($"A picture cannot be {width} x {height}. Each side holds 1 to {LongestSide} pixels.");
         (Width, Height) = (width, height);
         Pixels = pixels ?? new byte[width * height * 4];
-        if (Pixels.Length != width * height * 4) throw new ArgumentException($"A picture of {width} x {height} needs {width * height * 4} bytes, not {Pixels.Length}.");
+        if (Pixels.Length != width * height * 4)
+            throw new ArgumentException($"A picture of {width} x {height} needs {width * height * 4} bytes, not {Pixels.Length}.");
         _changed = new PixelArea(0, 0, width, height);
     }
 

@@ -31,7 +31,8 @@ public static class PictureFile
     /// Larger pictures are scaled down until no side is longer than asked. One that would take too much memory on the
     /// way is refused as soon as its size is known. May run on any thread.
     /// </summary>
-    public static bool TryDecode(byte[] data, [System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out Picture? picture, out string trouble, int longestSide = Picture.LongestSide)
+    public static bool TryDecode(byte[] data, [System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out Picture? picture,
+        out string trouble, int longestSide = Picture.LongestSide)
     {
         picture = null;
         using var source = new SKMemoryStream(data);
@@ -86,7 +87,8 @@ public static class PictureFile
 
         var (width, height) = (Math.Max(1, (int)MathF.Round(raw.Width * scale)), Math.Max(1, (int)MathF.Round(raw.Height * scale)));
         var onItsSide = origin >= SKEncodedOrigin.LeftTop;
-        using var upright = new SKBitmap(new SKImageInfo(onItsSide ? height : width, onItsSide ? width : height, SKColorType.Rgba8888, SKAlphaType.Premul));
+        var (across, high) = onItsSide ? (height, width) : (width, height);
+        using var upright = new SKBitmap(new SKImageInfo(across, high, SKColorType.Rgba8888, SKAlphaType.Premul));
         using var canvas = new SKCanvas(upright);
         canvas.Clear();
         // Where the picture's right and down point to, in the upright one.

@@ -33,7 +33,8 @@ internal struct Quadric
     /// <summary>The mean squared distance.</summary>
     public readonly float ErrorAt(Vector3 p)
     {
-        var sum = Vector3.Dot(_diagonal, p * p) + 2 * Vector3.Dot(_mixed, new Vector3(p.X * p.Y, p.Y * p.Z, p.Z * p.X)) + 2 * Vector3.Dot(_linear, p) + _constant;
+        var sum = Vector3.Dot(_diagonal, p * p) + 2 * Vector3.Dot(_mixed, new Vector3(p.X * p.Y, p.Y * p.Z, p.Z * p.X))
+            + 2 * Vector3.Dot(_linear, p) + _constant;
         return _weight > 0 ? MathF.Max(sum, 0) / _weight : 0;
     }
 }

@@ -73,7 +73,8 @@ public static class Shaders
             try
             {
                 var shader = Shader.Parse(file, Read(file));
-                if (!known.TryAdd(shader.Name, shader)) Log.Error($"{file} and {known[shader.Name].File} both call themselves {shader.Name}. The second one counts.");
+                if (!known.TryAdd(shader.Name, shader))
+                    Log.Error($"{file} and {known[shader.Name].File} both call themselves {shader.Name}. The second one counts.");
             }
             catch (Exception failure) when (failure is FormatException or IOException)
             {

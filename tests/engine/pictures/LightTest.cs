@@ -6,7 +6,8 @@ namespace Kovra.Tests;
 public class LightTest
 {
     private static readonly Color White = new(1, 1, 1);
-    private static readonly Material Matt = new Material(Shaders.Standard).SetColor(Material.MainColor, new Color(0.7f, 0.7f, 0.7f)).SetFloat("roughnessFactor", 1);
+    private static readonly Material Matt =
+        new Material(Shaders.Standard).SetColor(Material.MainColor, new Color(0.7f, 0.7f, 0.7f)).SetFloat("roughnessFactor", 1);
 
     [Fact] public void The_sun_lights_what_faces_it_and_throws_a_shadow_behind_things()
     {

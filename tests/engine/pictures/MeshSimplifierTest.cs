@@ -18,7 +18,8 @@ public class MeshSimplifierTest
             for (var i = 0; i < triangles.Length; i += 3)
             {
                 var (a, b, c) = (ball.Positions[triangles[i]], ball.Positions[triangles[i + 1]], ball.Positions[triangles[i + 2]]);
-                Assert.True(Vector3.Dot(Vector3.Cross(b - a, c - a), a + b + c) > 0, $"A triangle faces inwards. {a} {b} {c} {triangles.Length / 3} {error}");
+                Assert.True(Vector3.Dot(Vector3.Cross(b - a, c - a), a + b + c) > 0,
+                    $"A triangle faces inwards. {a} {b} {c} {triangles.Length / 3} {error}");
             }
         }
     }
@@ -36,7 +37,8 @@ public class MeshSimplifierTest
         }
         var coarsest = MeshSimplifier.Simplify(positions, [], [.. triangles], fewest: 8).Last(shape => shape.Error < 0.01f);
         Assert.True(coarsest.Triangles.Length / 3 < 60);
-        var area = coarsest.Triangles.Chunk(3).Sum(t => Vector3.Cross(positions[t[1]] - positions[t[0]], positions[t[2]] - positions[t[0]]).Y / 2);
+        var area = coarsest.Triangles.Chunk(3).Sum(t =>
+            Vector3.Cross(positions[t[1]] - positions[t[0]], positions[t[2]] - positions[t[0]]).Y / 2);
         Assert.Equal((side - 1) * (side - 1), area, 0.01f);
     }
 

@@ -20,7 +20,8 @@ public sealed class SkinningTest : IDisposable
     public void Each_vertex_goes_with_its_bones_by_their_weights(int bones)
     {
         // The left edge hangs on the first bone, the right edge on that by a quarter and on the last by three quarters.
-        _square.Mesh = Square(place => place.X < 0 ? new(0, 0, 0, 0, Vector4.UnitX) : new(0, bones - 1, 0, 0, new Vector4(0.25f, 0.75f, 0, 0)), bones);
+        _square.Mesh = Square(place => place.X < 0 ? new(0, 0, 0, 0, Vector4.UnitX)
+            : new(0, bones - 1, 0, 0, new Vector4(0.25f, 0.75f, 0, 0)), bones);
         _square.Bones = [.. Enumerable.Range(0, bones).Select(_ => new SceneObject("Bone", _square.Transform).Transform)];
         Assert.Equal(new PixelArea(72, 37, 16, 16), Covered());
 

@@ -101,7 +101,8 @@ internal sealed unsafe class CameraPainter : IDisposable
     {
         var skyVersion = atmosphere?.SkyVersion ?? 0;
         var hasWalls = _quality.RoomLight && atmosphere is not { OpenAir: true };
-        _programs.Lighting = (_lights.HasLamps ? Lighting.Lamps : 0) | (hasWalls ? Lighting.Walls : 0) | (_quality.HasFineLight ? Lighting.Fine : 0);
+        _programs.Lighting = (_lights.HasLamps ? Lighting.Lamps : 0) | (hasWalls ? Lighting.Walls : 0)
+            | (_quality.HasFineLight ? Lighting.Fine : 0);
         _lights.Write(ref _scene);
         _scene.Clock = new Vector4((float)_world.Clock.Now, 0, 0, 0);
         _scene.Fog = (atmosphere?.FogColor.Linear ?? Color.Clear).ToVector() with { W = atmosphere?.FogDensity ?? 0 };
@@ -177,6 +178,7 @@ internal sealed unsafe class CameraPainter : IDisposable
     private void WriteScene()
     {
         _gl.BindBuffer(BufferTargetARB.UniformBuffer, _sceneBlock);
-        _gl.BufferData(BufferTargetARB.UniformBuffer, (nuint)Unsafe.SizeOf<SceneBlock>(), Unsafe.AsPointer(ref _scene), BufferUsageARB.StreamDraw);
+        _gl.BufferData(BufferTargetARB.UniformBuffer, (nuint)Unsafe.SizeOf<SceneBlock>(), Unsafe.AsPointer(ref _scene),
+            BufferUsageARB.StreamDraw);
     }
 }

@@ -37,7 +37,8 @@ internal sealed unsafe class DepthPicture : IDisposable
         if ((width, height) == (Width, Height)) return;
         (Width, Height) = (width, height);
         Bind();
-        _gl.TexImage2D(TextureTarget.Texture2D, 0, _format, (uint)width, (uint)height, 0, PixelFormat.DepthComponent, PixelType.UnsignedInt, null);
+        _gl.TexImage2D(TextureTarget.Texture2D, 0, _format, (uint)width, (uint)height, 0, PixelFormat.DepthComponent,
+            PixelType.UnsignedInt, null);
     }
 
     public void Bind()

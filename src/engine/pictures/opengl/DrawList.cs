@@ -86,7 +86,8 @@ internal sealed unsafe class DrawList(Gpu gpu)
             var (start, count) = item.Triangles;
             state.Use(gl, item.Material, item.Mesh, item.Flags, item.Mirrored);
             gl.VertexAttribI1(7, _firstObject + first * ObjectTable.GroupsPerObject);
-            gl.DrawElementsInstanced(PrimitiveType.Triangles, (uint)count, DrawElementsType.UnsignedInt, (void*)(start * sizeof(int)), (uint)(i - first));
+            gl.DrawElementsInstanced(PrimitiveType.Triangles, (uint)count, DrawElementsType.UnsignedInt, (void*)(start * sizeof(int)),
+                (uint)(i - first));
             statistics.DrawCalls++;
             statistics.Triangles += count / 3 * (i - first);
             gpu.NoteTriangles(count / 3 * (i - first));

@@ -33,7 +33,8 @@ internal sealed class Gpu(GL gl) : IDisposable
 
     /// <summary>Drawn by the processor: what costs little on a graphics card may cost much here.</summary>
     public bool IsSoftware { get; } = gl.GetStringS(StringName.Renderer) is var name
-        && (name.Contains("llvmpipe", StringComparison.OrdinalIgnoreCase) || name.Contains("softpipe", StringComparison.OrdinalIgnoreCase) || name.Contains("SwiftShader", StringComparison.OrdinalIgnoreCase));
+        && (name.Contains("llvmpipe", StringComparison.OrdinalIgnoreCase) || name.Contains("softpipe", StringComparison.OrdinalIgnoreCase)
+            || name.Contains("SwiftShader", StringComparison.OrdinalIgnoreCase));
 
     public long Frame { get; private set; }
 

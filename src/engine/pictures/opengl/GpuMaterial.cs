@@ -44,7 +44,8 @@ internal sealed class GpuMaterial : GpuCopy
 
     public static GpuMaterial Of(Gpu gpu, GpuPrograms programs, Material material, MaterialValues? overrides, int slot)
     {
-        var copy = (overrides == null ? material.DeviceCopy : slot < overrides.DeviceCopies.Length ? overrides.DeviceCopies[slot] : null) as GpuMaterial;
+        var known = overrides == null ? material.DeviceCopy : slot < overrides.DeviceCopies.Length ? overrides.DeviceCopies[slot] : null;
+        var copy = known as GpuMaterial;
         if (copy == null || copy.Gpu != gpu || copy._material != material)
         {
             copy = new GpuMaterial(gpu, programs, material, overrides) { Gpu = gpu };
@@ -103,7 +104,8 @@ internal sealed class GpuMaterial : GpuCopy
         var blended = _material.HasKeyword(Shader.BlendKeyword);
         var cutOut = _material.HasKeyword(Shader.CutOutKeyword);
         Blending = blended && _shader.Blending == Blending.None ? Blending.Alpha : _shader.Blending;
-        Queue = _material.RenderQueue >= 0 ? _material.RenderQueue : blended ? Math.Max(_shader.Queue, Shader.BlendedQueue) : cutOut ? Math.Max(_shader.Queue, Shader.CutOutQueue) : _shader.Queue;
+        var earliest = blended ? Shader.BlendedQueue : cutOut ? Shader.CutOutQueue : 0;
+        Queue = _material.RenderQueue >= 0 ? _material.RenderQueue : Math.Max(_shader.Queue, earliest);
         Culling = _material.HasKeyword(Shader.DoubleSidedKeyword) ? Culling.None : _shader.Culling;
         TestsDepth = _shader.TestsDepth;
         CastsShadows = _shader.CastsShadows && Blending == Blending.None;
@@ -126,7 +128,8 @@ internal sealed class GpuMaterial : GpuCopy
     }
 
     /// <summary>So rough that nobody sees what it mirrors, which is the dearest part of its light.</summary>
-    private bool IsMatt() => ValueOf("roughnessFactor")?.X >= 0.8f && !(ValueOf("metallicFactor")?.X > 0) && !_material.HasKeyword("_METALLICGLOSSMAP");
+    private bool IsMatt() => ValueOf("roughnessFactor")?.X >= 0.8f && !(ValueOf("metallicFactor")?.X > 0)
+        && !_material.HasKeyword("_METALLICGLOSSMAP");
 
     private Vector4? ValueOf(string property) =>
         _overrides != null && _overrides.Numbers.TryGetValue(property, out var own) ? own

@@ -175,7 +175,8 @@ internal sealed unsafe class GpuMesh : GpuCopy
             var counts = _parts.Select(part => part.Full.Count / 3).ToArray();
             _simplifying = counts.Max() < FewestTriangles ? NothingSimpler
                 : Workers.StartNew(() => triangles
-                    .Select((part, i) => counts[i] < FewestTriangles ? [] : MeshSimplifier.Simplify(positions, normals, part, bones)).ToArray());
+                    .Select((part, i) => counts[i] < FewestTriangles ? []
+                        : MeshSimplifier.Simplify(positions, normals, part, bones)).ToArray());
             return;
         }
         if (!_simplifying.IsCompleted || _simplifying == NothingSimpler) return;
@@ -214,7 +215,8 @@ internal sealed unsafe class GpuMesh : GpuCopy
 
     private void Write(TriangleRange range, int[] triangles)
     {
-        if (range.Count > 0) Gpu.GL.BufferSubData<int>(BufferTargetARB.ElementArrayBuffer, range.First * sizeof(int), triangles.AsSpan(0, range.Count));
+        if (range.Count > 0)
+            Gpu.GL.BufferSubData<int>(BufferTargetARB.ElementArrayBuffer, range.First * sizeof(int), triangles.AsSpan(0, range.Count));
     }
 
     private void UploadShapes(Mesh mesh, int vertices)

@@ -8,7 +8,8 @@ internal sealed class GpuPrograms(Gpu gpu) : IDisposable
 {
     // Places that every program and everyone who draws agree on.
     public const int SceneBlock = 0, MaterialBlock = 1;
-    public const int ObjectsUnit = 0, ShapesUnit = 1, ShadowUnit = 2, SkyUnit = 3, DepthUnit = 4, RoomLightUnit = 5, RoomSideUnit = 6, FirstMaterialUnit = 7;
+    public const int ObjectsUnit = 0, ShapesUnit = 1, ShadowUnit = 2, SkyUnit = 3, DepthUnit = 4;
+    public const int RoomLightUnit = 5, RoomSideUnit = 6, FirstMaterialUnit = 7;
 
     private static readonly (string Name, int Unit)[] SceneTextures =
         [("objects", ObjectsUnit), ("shapes", ShapesUnit), ("sunShadow", ShadowUnit), ("skyPicture", SkyUnit), ("solidDepth", DepthUnit),
@@ -122,7 +123,8 @@ internal sealed class GpuPrograms(Gpu gpu) : IDisposable
         {
             if (shader.IsLit) fragment.Append(Shaders.Library("lighting"));
             fragment.Append("#line 1 1\n").Append(shader.Text);
-            fragment.Append(flags.HasFlag(ShaderFlags.DepthOnly) ? "\nvoid main() { fragment(); }\n" : "\nvoid main() { pixel = fragment(); }\n");
+            fragment.Append(flags.HasFlag(ShaderFlags.DepthOnly) ? "\nvoid main() { fragment(); }\n"
+                : "\nvoid main() { pixel = fragment(); }\n");
         }
         return (vertex.ToString(), fragment.ToString());
     }

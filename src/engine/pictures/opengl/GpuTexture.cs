@@ -61,7 +61,11 @@ internal sealed unsafe class GpuTexture : GpuCopy
             var framebuffer = new Framebuffer(gpu, target.Width, target.Height, target.AntiAliasing);
             copy = new GpuTexture { Gpu = gpu, Id = framebuffer.Color, Target = TextureTarget.Texture2D, Framebuffer = framebuffer };
         }
-        else copy = new GpuTexture { Gpu = gpu, Id = gpu.GL.GenTexture(), Target = texture is CubeTexture ? TextureTarget.TextureCubeMap : TextureTarget.Texture2D };
+        else
+        {
+            var kind = texture is CubeTexture ? TextureTarget.TextureCubeMap : TextureTarget.Texture2D;
+            copy = new GpuTexture { Gpu = gpu, Id = gpu.GL.GenTexture(), Target = kind };
+        }
         texture.DeviceCopy = copy;
         gpu.Keep(texture, copy);
         return copy;
@@ -90,8 +94,10 @@ internal sealed unsafe class GpuTexture : GpuCopy
             gl.TexParameter(Target, TextureParameterName.TextureWrapS, wrap);
             gl.TexParameter(Target, TextureParameterName.TextureWrapT, wrap);
             gl.TexParameter(Target, TextureParameterName.TextureMagFilter, (int)(sharp ? GLEnum.Nearest : GLEnum.Linear));
-            gl.TexParameter(Target, TextureParameterName.TextureMinFilter, (int)(mipmaps ? GLEnum.LinearMipmapLinear : sharp ? GLEnum.Nearest : GLEnum.Linear));
-            if (texture.Anisotropy > 1 && mipmaps) gl.TexParameter(Target, (TextureParameterName)GLEnum.TextureMaxAnisotropy, (float)texture.Anisotropy);
+            gl.TexParameter(Target, TextureParameterName.TextureMinFilter,
+                (int)(mipmaps ? GLEnum.LinearMipmapLinear : sharp ? GLEnum.Nearest : GLEnum.Linear));
+            if (texture.Anisotropy > 1 && mipmaps)
+                gl.TexParameter(Target, (TextureParameterName)GLEnum.TextureMaxAnisotropy, (float)texture.Anisotropy);
             _look = look;
         }
     }
@@ -112,7 +118,8 @@ internal sealed unsafe class GpuTexture : GpuCopy
         {
             var (width, height) = ((uint)area.Width, (uint)area.Height);
             if (isNew) gl.TexImage2D(Target, 0, InternalFormat.Rgba8, width, height, 0, PixelFormat.Rgba, PixelType.UnsignedByte, pixels);
-            else gl.TexSubImage2D(Target, 0, area.Left, picture.Height - area.Bottom, width, height, PixelFormat.Rgba, PixelType.UnsignedByte, pixels);
+            else gl.TexSubImage2D(Target, 0, area.Left, picture.Height - area.Bottom, width, height, PixelFormat.Rgba,
+                PixelType.UnsignedByte, pixels);
         }
         ArrayPool<byte>.Shared.Return(turned);
         if (picture.Mipmaps) gl.GenerateMipmap(Target);

@@ -25,7 +25,8 @@ internal static class MaterialLayout
         }
         foreach (var property in shader.Properties)
         {
-            if (property.IsTexture) text.Append($"uniform {(property.Kind == ShaderPropertyKind.Cube ? "samplerCube" : "sampler2D")} {property.Name};\n");
+            if (property.IsTexture)
+                text.Append($"uniform {(property.Kind == ShaderPropertyKind.Cube ? "samplerCube" : "sampler2D")} {property.Name};\n");
             if (property.Kind == ShaderPropertyKind.Texture && property.Name == Material.MainTexture) text.Append("#define TILED\n");
         }
         return text.ToString();
@@ -35,7 +36,8 @@ internal static class MaterialLayout
     {
         var numbers = new List<float>();
         foreach (var property in shader.Properties)
-            if (IsVector(property)) Add(property.Kind == ShaderPropertyKind.Color ? ToLight(valueOf(property.Name) ?? property.Default) : valueOf(property.Name) ?? property.Default);
+            if (IsVector(property)) Add(property.Kind == ShaderPropertyKind.Color ? ToLight(valueOf(property.Name) ?? property.Default)
+                : valueOf(property.Name) ?? property.Default);
         foreach (var property in shader.Properties)
             if (property.Kind == ShaderPropertyKind.Texture) Add(valueOf(Material.TilingOf(property.Name)) ?? new Vector4(1, 1, 0, 0));
         foreach (var property in shader.Properties)

@@ -160,7 +160,8 @@ internal sealed class RoomLight(GL gl) : IDisposable
         gl.TexImage3D<Vector4>(TextureTarget.Texture3D, 0, format, size.X, size.Y, size.Z, 0, PixelFormat.Rgba, PixelType.Float, points);
         gl.TexParameter(TextureTarget.Texture3D, TextureParameterName.TextureMinFilter, (int)GLEnum.Linear);
         gl.TexParameter(TextureTarget.Texture3D, TextureParameterName.TextureMagFilter, (int)GLEnum.Linear);
-        foreach (var direction in new[] { TextureParameterName.TextureWrapS, TextureParameterName.TextureWrapT, TextureParameterName.TextureWrapR })
+        foreach (var direction in new[] { TextureParameterName.TextureWrapS, TextureParameterName.TextureWrapT,
+            TextureParameterName.TextureWrapR })
             gl.TexParameter(TextureTarget.Texture3D, direction, (int)GLEnum.ClampToEdge);
     }
 

@@ -47,7 +47,8 @@ internal sealed class SceneWalk(Gpu gpu, GpuPrograms programs) : IDisposable
                 IsSettled &= !copy.IsBeingSimplified;
                 var scale = MathF.Max(bounds.Extents.Length() / MathF.Max(mesh.Bounds.Extents.Length(), 1e-6f), 1e-6f);
                 var look = Describe(renderer, copy, mesh);
-                if (isSeen) AddSeen(look, view.ToleranceFor(bounds, isFace: mesh.BlendShapes.Length > 0) / scale, view.DistanceTo(bounds), bounds.Extents.Length());
+                if (isSeen) AddSeen(look, view.ToleranceFor(bounds, isFace: mesh.BlendShapes.Length > 0) / scale, view.DistanceTo(bounds),
+                    bounds.Extents.Length());
                 if (throwsShadow) AddShadow(look, mesh, bounds, sun!.Value.ToleranceFor(bounds) / scale);
             }
         Seen.Plan(_objects);
@@ -129,7 +130,8 @@ internal sealed class SceneWalk(Gpu gpu, GpuPrograms programs) : IDisposable
 
         var shapes = _objects.Count;
         for (var i = 0; i < mesh.BlendShapes.Length; i++)
-            if (renderer.GetWeight(i) is var weight && weight != 0) _objects.Add(new Vector4(i * mesh.Positions.Length * 2, weight / 100, 0, 0));
+            if (renderer.GetWeight(i) is var weight && weight != 0)
+                _objects.Add(new Vector4(i * mesh.Positions.Length * 2, weight / 100, 0, 0));
         if (_objects.Count == shapes) flags &= ~ShaderFlags.Shapes;
         return new Vector4(bones, shapes, _objects.Count - shapes, 0);
     }

@@ -28,7 +28,8 @@ internal sealed unsafe class SkyLight : IDisposable
         (_framebuffer, _texture) = (gl.GenFramebuffer(), gl.GenTexture());
         Bind();
         for (var side = 0; side < 6; side++)
-            gl.TexImage2D(TextureTarget.TextureCubeMapPositiveX + side, 0, InternalFormat.Rgba16f, Size, Size, 0, PixelFormat.Rgba, PixelType.Float, null);
+            gl.TexImage2D(TextureTarget.TextureCubeMapPositiveX + side, 0, InternalFormat.Rgba16f, Size, Size, 0,
+                PixelFormat.Rgba, PixelType.Float, null);
         gl.TexParameter(TextureTarget.TextureCubeMap, TextureParameterName.TextureMinFilter, (int)GLEnum.LinearMipmapLinear);
         gl.TexParameter(TextureTarget.TextureCubeMap, TextureParameterName.TextureMagFilter, (int)GLEnum.Linear);
         gl.GenerateMipmap(TextureTarget.TextureCubeMap);
@@ -50,7 +51,8 @@ internal sealed unsafe class SkyLight : IDisposable
         _gl.Viewport(0, 0, Size, Size);
         for (var side = 0; side < 6; side++)
         {
-            _gl.FramebufferTexture2D(FramebufferTarget.Framebuffer, FramebufferAttachment.ColorAttachment0, TextureTarget.TextureCubeMapPositiveX + side, _texture, 0);
+            _gl.FramebufferTexture2D(FramebufferTarget.Framebuffer, FramebufferAttachment.ColorAttachment0,
+                TextureTarget.TextureCubeMapPositiveX + side, _texture, 0);
             var (ahead, up) = Sides[side];
             // Cube sides are stored from the top row down, so the picture is drawn upside down.
             var right = Vector3.Cross(up, ahead);
@@ -92,7 +94,8 @@ internal sealed unsafe class SkyLight : IDisposable
         _pixels = new Vector4[6 * SumSize * SumSize];
         fixed (Vector4* pixels = _pixels)
             for (var side = 0; side < 6; side++)
-                _gl.GetTexImage(TextureTarget.TextureCubeMapPositiveX + side, LevelToSum, PixelFormat.Rgba, PixelType.Float, pixels + side * SumSize * SumSize);
+                _gl.GetTexImage(TextureTarget.TextureCubeMapPositiveX + side, LevelToSum, PixelFormat.Rgba, PixelType.Float,
+                    pixels + side * SumSize * SumSize);
         var sums = new SceneBlock.Harmonics();
         var covered = 0f;
         for (var side = 0; side < 6; side++)

@@ -50,7 +50,8 @@ internal sealed class SunShadow(GL gl) : IDisposable
         var middle = Vector3.Round(Vector3.Transform(_middle, toLight) / pixel) * pixel;
 
         var (near, far) = (-TowardsSun, radius * 2);
-        var projection = new Matrix4x4 { M11 = 1 / radius, M22 = 1 / radius, M33 = 2 / (far - near), M43 = -(far + near) / (far - near), M44 = 1 };
+        var projection =
+            new Matrix4x4 { M11 = 1 / radius, M22 = 1 / radius, M33 = 2 / (far - near), M43 = -(far + near) / (far - near), M44 = 1 };
         WorldToClip = toLight * Matrix4x4.CreateTranslation(-middle) * projection;
         var frustum = new Frustum(WorldToClip);
         frustum.OpenNear();

@@ -43,7 +43,8 @@ internal sealed class BlockModel
     public bool IsSolid(Vector3 place)
     {
         var cell = (place - Corner) / Side;
-        return Contains((int)MathF.Floor(cell.X), (int)MathF.Floor(cell.Y), (int)MathF.Floor(cell.Z)) && At((int)cell.X, (int)cell.Y, (int)cell.Z) != 0;
+        return Contains((int)MathF.Floor(cell.X), (int)MathF.Floor(cell.Y), (int)MathF.Floor(cell.Z))
+            && At((int)cell.X, (int)cell.Y, (int)cell.Z) != 0;
     }
 
     /// <summary>
@@ -56,7 +57,8 @@ internal sealed class BlockModel
         var (x, y, z) = ((int)MathF.Floor(start.X), (int)MathF.Floor(start.Y), (int)MathF.Floor(start.Z));
         var (stepX, stepY, stepZ) = (way.X < 0 ? -1 : 1, way.Y < 0 ? -1 : 1, way.Z < 0 ? -1 : 1);
         // How far along the ray the next border lies in each direction, and how far apart borders are.
-        var (apartX, apartY, apartZ) = (1 / MathF.Max(MathF.Abs(way.X), 1e-9f), 1 / MathF.Max(MathF.Abs(way.Y), 1e-9f), 1 / MathF.Max(MathF.Abs(way.Z), 1e-9f));
+        var (apartX, apartY, apartZ) =
+            (1 / MathF.Max(MathF.Abs(way.X), 1e-9f), 1 / MathF.Max(MathF.Abs(way.Y), 1e-9f), 1 / MathF.Max(MathF.Abs(way.Z), 1e-9f));
         var nextX = (stepX > 0 ? x + 1 - start.X : start.X - x) * apartX;
         var nextY = (stepY > 0 ? y + 1 - start.Y : start.Y - y) * apartY;
         var nextZ = (stepZ > 0 ? z + 1 - start.Z : start.Z - z) * apartZ;
@@ -123,7 +125,8 @@ internal sealed class BlockModel
     private byte SurfaceFor((Vector3 Color, Vector3 Glow) look)
     {
         for (var i = 1; i < _surfaces.Count; i++)
-            if (Vector3.Distance(_surfaces[i].Color, look.Color) + Vector3.Distance(_surfaces[i].Glow, look.Glow) < 0.02f || i == byte.MaxValue) return (byte)i;
+            if (Vector3.Distance(_surfaces[i].Color, look.Color) + Vector3.Distance(_surfaces[i].Glow, look.Glow) < 0.02f
+                || i == byte.MaxValue) return (byte)i;
         _surfaces.Add(look);
         return (byte)(_surfaces.Count - 1);
     }

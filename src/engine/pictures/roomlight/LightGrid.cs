@@ -66,7 +66,8 @@ internal sealed class LightGrid
     {
         var grid = new LightGrid(area);
         var side = grid.Spacing / 3;
-        var blocks = new BlockModel(grid.Corner - new Vector3(grid.Spacing), side, (grid.Width + 1) * 3, (grid.Height + 1) * 3, (grid.Depth + 1) * 3);
+        var blocks = new BlockModel(grid.Corner - new Vector3(grid.Spacing), side,
+            (grid.Width + 1) * 3, (grid.Height + 1) * 3, (grid.Depth + 1) * 3);
         foreach (var shape in scene.Shapes) blocks.Add(shape);
         // Each round lets the light of the one before meet one more surface.
         for (var round = 0; round < Rounds; round++) grid.Gather(blocks, scene, isFirst: round == 0);
@@ -117,7 +118,8 @@ internal sealed class LightGrid
     {
         var light = before == null ? default : Read(before, place + normal * Spacing * 0.5f);
         var facing = Vector3.Dot(normal, scene.ToSun);
-        if (facing > 0 && scene.SunColor != default && !blocks.Meet(place, scene.ToSun, out _, out _, out _, out _)) light += scene.SunColor * facing;
+        if (facing > 0 && scene.SunColor != default && !blocks.Meet(place, scene.ToSun, out _, out _, out _, out _))
+            light += scene.SunColor * facing;
         foreach (var (lamp, range, color) in scene.Lamps)
         {
             var way = lamp - place;
@@ -195,11 +197,17 @@ internal sealed class LightGrid
                         var share = 1 / way.LengthSquared();
                         if (!IsBetween(blocks, place, way * Spacing))
                         {
-                            (light, side, open, weight) = (light + lightBefore[other] * share, side + sideBefore[other] * share, open + openBefore[other] * share, weight + share);
+                            light += lightBefore[other] * share;
+                            side += sideBefore[other] * share;
+                            open += openBefore[other] * share;
+                            weight += share;
                         }
                         else if (openBefore[other] < openBefore[at] - OpenDifference)
                         {
-                            (inLight, inSide, inOpen, inWeight) = (inLight + lightBefore[other] * share, inSide + sideBefore[other] * share, inOpen + openBefore[other] * share, inWeight + share);
+                            inLight += lightBefore[other] * share;
+                            inSide += sideBefore[other] * share;
+                            inOpen += openBefore[other] * share;
+                            inWeight += share;
                         }
                     }
                     if (inWeight > 0) (light, side, open, weight) = (inLight, inSide, inOpen, inWeight);

@@ -50,9 +50,11 @@ public sealed unsafe class Window : IDisposable
         trouble = "";
         var settings = world.Settings;
         if (settings.Display == DisplayKind.None) return null;
-        if (settings.Display == DisplayKind.Offscreen) SDL_SetHintWithPriority(SDL_HINT_VIDEO_DRIVER, "offscreen"u8, SDL_HintPriority.SDL_HINT_OVERRIDE);
+        if (settings.Display == DisplayKind.Offscreen)
+            SDL_SetHintWithPriority(SDL_HINT_VIDEO_DRIVER, "offscreen"u8, SDL_HintPriority.SDL_HINT_OVERRIDE);
         // Asking for a desktop that is not there would print complaints beside our own sentence.
-        else if (OperatingSystem.IsLinux() && Environment.GetEnvironmentVariable("WAYLAND_DISPLAY") is null or "") SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "x11"u8);
+        else if (OperatingSystem.IsLinux() && Environment.GetEnvironmentVariable("WAYLAND_DISPLAY") is null or "")
+            SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "x11"u8);
         // A locked cursor is hidden only when the program says so.
         SDL_SetHint(SDL_HINT_MOUSE_RELATIVE_CURSOR_VISIBLE, "1"u8);
         // Text fields show by themselves what the input method has under way.
@@ -150,7 +152,8 @@ public sealed unsafe class Window : IDisposable
             // Fingers come as mouse events a second time; only real mice count here.
             case SDL_EventType.SDL_EVENT_MOUSE_MOTION when happened.motion.which != SDL_TOUCH_MOUSEID:
                 var scale = SDL_GetWindowPixelDensity(_window);
-                var place = _cursorLocked ? new Vector2(_size.Width, _size.Height) / 2 : FromTop(new Vector2(happened.motion.x, happened.motion.y) * scale);
+                var place = _cursorLocked ? new Vector2(_size.Width, _size.Height) / 2
+                    : FromTop(new Vector2(happened.motion.x, happened.motion.y) * scale);
                 input.FeedMouse(place, new Vector2(happened.motion.xrel, -happened.motion.yrel) * scale);
                 break;
             case SDL_EventType.SDL_EVENT_MOUSE_BUTTON_DOWN when happened.button.which != SDL_TOUCH_MOUSEID:
