@@ -1,6 +1,7 @@
 using System.Diagnostics;
 using System.Runtime.InteropServices;
 using Kovra.Bench;
+using Kovra.Engine;
 
 Subject[] subjects =
 [
@@ -16,6 +17,13 @@ Subject[] subjects =
     new("roomloading", "[ROOM]", "from the lobby into a room", words => EnteringBench.Run(words.FirstOrDefault("Atrium"))),
     new("players", "[BOTS]", "client and server of a room full of walkers", words => FullRoomBench.Run(int.Parse(words.FirstOrDefault("50")))),
 ];
+
+// The usual lines of the log would bury the numbers.
+Log.ToConsole = false;
+Log.Written += static (level, text) =>
+{
+    if (level == LogLevel.Error) Console.Error.WriteLine(text);
+};
 
 switch (args)
 {

@@ -14,6 +14,7 @@ sealed class RoomLoad(IRoom room, int people, int speakers)
     private readonly Stopwatch _clock = Stopwatch.StartNew();
     private TimeSpan _lastTick;
     private int _ticks;
+    private int _allocatingTicks;
 
     /// <param name="words">Nothing for the usual rooms, or how many people, how many of them speak, and seconds.</param>
     public static void Run(string[] words)
@@ -22,7 +23,7 @@ sealed class RoomLoad(IRoom room, int people, int speakers)
             ? [(int.Parse(many), int.Parse(speaking), int.Parse(length))]
             : new[] { (200, 0, 10), (500, 0, 10), (500, 50, 10), (1000, 0, 10) };
         Console.WriteLine("           people  speaking  server CPU  to each client  delay p50     p99  poses skipped  words lost"
-            + "  ticks  allocated  longest queue  dropped");
+            + "  ticks  allocating  longest queue  dropped");
         foreach (var (people, speakers, seconds) in rooms)
         {
             using (var bare = new BareRoom(people)) new RoomLoad(bare, people, speakers).Measure("transport", seconds);
@@ -39,18 +40,17 @@ sealed class RoomLoad(IRoom room, int people, int speakers)
 
         foreach (var crowd in crowds) crowd.StandardInput.WriteLine("measure");
         var (bytes, processor, begun, ticks) = (room.BytesSent, Environment.CpuUsage.TotalTime, _clock.Elapsed, _ticks);
-        var allocated = GC.GetAllocatedBytesForCurrentThread();
+        _allocatingTicks = 0;
         RunUntil(static () => false, length);
-        allocated = GC.GetAllocatedBytesForCurrentThread() - allocated;
         var seconds = (_clock.Elapsed - begun).TotalSeconds;
         (bytes, processor, ticks) = (room.BytesSent - bytes, Environment.CpuUsage.TotalTime - processor, _ticks - ticks);
-        var (queue, dropped) = (room.LongestQueue, people - room.People);
+        var (allocating, queue, dropped) = (_allocatingTicks, room.LongestQueue, people - room.People);
 
         var all = Collect(crowds);
         Console.WriteLine(
             $"{title}  {people,6}  {speakers,8}  {processor.TotalSeconds / seconds,10:F2}  {bytes / seconds / people / 1000,9:F1} KB/s"
             + $"  {all.Delay(0.5),6:F0} ms {all.Delay(0.99),4:F0} ms  {all.Poses.MissedShare,13:P1}  {all.Words.MissedShare,10:P2}"
-            + $"  {ticks / seconds,5:F1}  {allocated / seconds,5:F0} B/s  {queue / 1000.0,10:F1} KB  {dropped,7}");
+            + $"  {ticks / seconds,5:F1}  {$"{allocating} of {ticks}",10}  {queue / 1000.0,10:F1} KB  {dropped,7}");
     }
 
     private Process StartCrowd(int index)
@@ -79,7 +79,9 @@ sealed class RoomLoad(IRoom room, int people, int speakers)
         {
             // From beginning to beginning: a room that is told less than has passed leaves out ticks, and seems cheap.
             var now = _clock.Elapsed;
+            var allocated = GC.GetAllocatedBytesForCurrentThread();
             room.Tick((float)(now - _lastTick).TotalSeconds);
+            if (GC.GetAllocatedBytesForCurrentThread() > allocated) _allocatingTicks++;
             _lastTick = now;
             due += interval;
             if (due - _clock.Elapsed is { Ticks: > 0 } rest) Thread.Sleep(rest);
