@@ -22,7 +22,7 @@ Subject[] subjects =
 Log.ToConsole = false;
 Log.Written += static (level, text) =>
 {
-    if (level == LogLevel.Error) Console.Error.WriteLine(text);
+    if (level == LogLevel.Error) Console.Error.WriteLine(text.Split('\n')[0]);
 };
 
 switch (args)
