@@ -23,7 +23,7 @@ public sealed class LeavingTest(LobbyServices services) : SignedInTest(services)
         lobby.SignIn(Emma, endsOn: "AvatartSelection_Panel");
 
         var written = lobby["Screen"].FindAllInChildren<TextField>(alsoInactive: true).Where(field => field.Text != "");
-        Assert.Empty(written.Select(field => field.SceneObject.Path).Where(path => !path.Contains("MeetingCode_Panel")));
+        Assert.DoesNotContain(written.Select(field => field.SceneObject.Path), path => !path.Contains("MeetingCode_Panel"));
         Assert.Empty(lobby["RoomList_Panel"].FindAllInChildren<RoomListItem>(alsoInactive: true));
         Assert.Equal(["No available spaces"], mySpaces.Options);
         Assert.DoesNotContain(lobby["Screen"].FindAllInChildren<AvatarListItem>(), row => row.selectionHighlight!.Enabled);
