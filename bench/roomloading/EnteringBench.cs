@@ -91,7 +91,8 @@ internal sealed class EnteringBench(World world, string room)
     {
         var start = _begun;
         await Until((done, failed) => loader.DownloadAndLoadScene(address, onComplete: done, onError: failed));
-        await Task.Yield();
+        do await Task.Yield();
+        while (Screen.Current.IsPreparing);
         var shown = _begun;
         while (NetworkClient.LocalPlayer == null)
         {
@@ -103,10 +104,12 @@ internal sealed class EnteringBench(World world, string room)
         await Task.Delay(TimeSpan.FromSeconds(6));
 
         var loading = _frames.FindAll(frame => frame.At >= start && frame.At < arrived);
+        var later = _frames.Where(frame => frame.At >= arrived).Max(frame => frame.Length);
         var steady = _frames.TakeLast(21).Select(frame => frame.Length).Order().ElementAt(10);
         Console.WriteLine($"{room}, {visit}: seen after {shown - start:0} ms, player after {arrived - start:0} ms; "
-            + $"longest frame {loading.Max(frame => frame.Length):0} ms, a usual one in the room {steady:0} ms");
-        foreach (var frame in loading.Where(frame => frame.Length > Stall))
+            + $"longest frame {loading.Max(frame => frame.Length):0} ms, afterwards {later:0} ms, a usual one in the room {steady:0} ms");
+        // Those of the seconds after it too, in which bodies, light and coarser shapes come in.
+        foreach (var frame in _frames.Where(frame => frame.At >= start && frame.Length > Stall))
             Console.WriteLine($"  at {frame.At - start,5:0} ms: {frame.Work:0} ms of work, {frame.Drawing:0} ms of drawing");
     }
 

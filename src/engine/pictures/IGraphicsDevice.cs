@@ -4,6 +4,7 @@ namespace Kovra.Engine;
 internal interface IGraphicsDevice
 {
     bool IsSettled { get; }
+    bool IsPreparing { get; }
 
     /// <summary>Meshes, textures and materials that take memory on the device.</summary>
     int KeptCount { get; }

@@ -18,7 +18,7 @@ internal static class UsualSurfaces
         screen.Rehearse(thing, Lit(Matt, odd));
         screen.Rehearse(thing, Lit(Glossy, null));
         screen.Rehearse(thing, Lit(Glossy, odd));
-        screen.Rehearse(thing, new Material(Shaders.PanoramicSky).SetTexture(Material.MainTexture, even));
+        screen.Rehearse(thing, new Material(Shaders.PanoramicSky).SetTexture(Material.MainTexture, new Picture(4, 4)));
         screen.Rehearse(thing, new Material(Shaders.Unlit));
         screen.Rehearse(thing, new Material(Shaders.Unlit).SetKeyword(Shader.BlendKeyword, true));
         screen.Rehearse(body, new Material(AvatarMaterialTweaks.ToonShaderName));

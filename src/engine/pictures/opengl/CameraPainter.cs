@@ -41,24 +41,17 @@ internal sealed unsafe class CameraPainter : IDisposable
 
     public bool IsSettled => !_roomLight.IsMeasuring && _walk.IsSettled;
 
+    public static Material Sky => Atmosphere.Find()?.SkyToShow ?? Atmosphere.DefaultSky;
+
+    private Light? ShadowingSun => _lights.Sun is { CastsShadows: true } ? _lights.Sun : null;
+
     /// <param name="marksSeeThrough">Only see-through things add to the target's opacity.</param>
     public void Draw(Camera camera, Framebuffer target, bool marksSeeThrough, ref DrawingStatistics statistics)
     {
-        var atmosphere = Atmosphere.Find();
-        var sky = atmosphere?.SkyToShow ?? Atmosphere.DefaultSky;
-        var view = Sight.Of(camera, target.Height * camera.Viewport.Height, _quality.Tolerance);
-        _scene.LookThrough(camera, target);
-        _lights.Collect(_world, camera, view);
-        DescribeLight(camera, atmosphere, sky);
-
-        var sun = _lights.Sun is { CastsShadows: true } ? _lights.Sun : null;
-        if (sun != null) _shadow.Follow(camera, sun, _quality);
-        _walk.Go(_world, camera, view, sun == null ? null : _shadow.Sight);
-        statistics.Objects += _walk.Count;
-        if (sun != null) DrawShadows(ref statistics);
+        Prepare(camera, target, ref statistics);
         _scene.WorldToShadow = _shadow.WorldToTexture;
         _scene.ShadowPixel = new Vector4(1, _quality.ShadowRadius * 2, 0, 0) / _quality.ShadowSize;
-        _scene.ToSun.W = sun == null ? 0 : 1;
+        _scene.ToSun.W = ShadowingSun == null ? 0 : 1;
         WriteScene();
         _shadow.Bind();
         _skyLight.Bind();
@@ -67,12 +60,34 @@ internal sealed unsafe class CameraPainter : IDisposable
         _gl.ColorMask(true, true, true, !marksSeeThrough);
         var state = new DrawState();
         _walk.Seen.Draw(ref state, ref statistics, toQueue: Shader.BlendedQueue);
-        if (camera.Background == CameraBackground.Sky) DrawSky(sky, ShaderFlags.Sky);
+        if (camera.Background == CameraBackground.Sky) DrawSky(Sky, ShaderFlags.Sky);
         _gl.ColorMask(true, true, true, true);
         if (camera.KeepsDepth) KeepDepth(target);
         state = new DrawState();
         _walk.Seen.Draw(ref state, ref statistics, fromQueue: Shader.BlendedQueue);
         _gl.Disable(EnableCap.ScissorTest);
+    }
+
+    /// <summary>All that comes before the first pixel. The light of the sky and the shadows of still things are kept.</summary>
+    public void Prepare(Camera camera, Framebuffer target, ref DrawingStatistics statistics)
+    {
+        var view = Sight.Of(camera, target.Height * camera.Viewport.Height, _quality.Tolerance);
+        _scene.LookThrough(camera, target);
+        _lights.Collect(_world, camera, view);
+        DescribeLight(camera, Atmosphere.Find(), Sky);
+
+        var sun = ShadowingSun;
+        if (sun != null) _shadow.Follow(camera, sun, _quality);
+        _walk.Go(_world, camera, view, sun == null ? null : _shadow.Sight);
+        statistics.Objects += _walk.Count;
+        if (sun != null) DrawShadows(ref statistics);
+    }
+
+    /// <summary>What the shaders of the scene will need.</summary>
+    public Lighting FindLighting(Camera camera)
+    {
+        _lights.Collect(_world, camera, Sight.Of(camera, 1, _quality.Tolerance));
+        return LightingOf(Atmosphere.Find());
     }
 
     public void Rehearse(Rehearsals rehearsals, bool marksSeeThrough)
@@ -97,12 +112,13 @@ internal sealed unsafe class CameraPainter : IDisposable
         _gl.DeleteVertexArray(_noMesh);
     }
 
+    private Lighting LightingOf(Atmosphere? atmosphere) => (_lights.HasLamps ? Lighting.Lamps : 0)
+        | (_quality.RoomLight && atmosphere is not { OpenAir: true } ? Lighting.Walls : 0) | (_quality.HasFineLight ? Lighting.Fine : 0);
+
     private void DescribeLight(Camera camera, Atmosphere? atmosphere, Material sky)
     {
         var skyVersion = atmosphere?.SkyVersion ?? 0;
-        var hasWalls = _quality.RoomLight && atmosphere is not { OpenAir: true };
-        _programs.Lighting = (_lights.HasLamps ? Lighting.Lamps : 0) | (hasWalls ? Lighting.Walls : 0)
-            | (_quality.HasFineLight ? Lighting.Fine : 0);
+        _programs.Lighting = LightingOf(atmosphere);
         _lights.Write(ref _scene);
         _scene.Clock = new Vector4((float)_world.Clock.Now, 0, 0, 0);
         _scene.Fog = (atmosphere?.FogColor.Linear ?? Color.Clear).ToVector() with { W = atmosphere?.FogDensity ?? 0 };
@@ -111,7 +127,7 @@ internal sealed unsafe class CameraPainter : IDisposable
         if (_captured != (sky, skyVersion, _programs.Version)) CaptureSky(sky);
         _captured = (sky, skyVersion, _programs.Version);
 
-        if (!hasWalls) _roomLight.Forget();
+        if ((_programs.Lighting & Lighting.Walls) == 0) _roomLight.Forget();
         else if (camera.DrawsToScreen) _roomLight.Update(_world, camera, _lights, _skyLight, (skyVersion, _scene.Air.W));
         _roomLight.Write(ref _scene);
         _scene.Exposure = new Vector4(_roomLight.Eyes * (atmosphere?.Exposure ?? 1), 0);

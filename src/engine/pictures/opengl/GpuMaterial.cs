@@ -81,7 +81,8 @@ internal sealed class GpuMaterial : GpuCopy
         gl.BindBufferBase(BufferTargetARB.UniformBuffer, GpuPrograms.MaterialBlock, _block);
         for (var i = 0; i < _textures.Length; i++)
         {
-            var texture = GpuTexture.Of(Gpu, _textures[i].OrNone() ?? GpuTexture.PlainTexture(_textureProperties[i]));
+            var texture = GpuTexture.Of(Gpu, _textures[i].OrNone() ?? GpuTexture.PlainTexture(_textureProperties[i]),
+                readsMipmaps: _shader.Name != Shaders.PanoramicSky);
             gl.ActiveTexture(TextureUnit.Texture0 + GpuPrograms.FirstMaterialUnit + i);
             gl.BindTexture(texture.Target, texture.Id);
         }

@@ -9,6 +9,9 @@ namespace Kovra.Engine;
 /// </summary>
 internal sealed unsafe class GpuTexture : GpuCopy
 {
+    /// <summary>Rows are turned over in strips: fresh memory for a whole large picture costs more than the copying.</summary>
+    private const int StripBytes = 1 << 18;
+
     private static readonly Dictionary<string, Picture> Plain = new()
     {
         ["white"] = Make(255, 255, 255, 255),
@@ -22,7 +25,7 @@ internal sealed unsafe class GpuTexture : GpuCopy
         pair => new CubeTexture([.. Enumerable.Repeat(pair.Value, 6)]));
 
     private int _version = -1;
-    private (TextureWrap, TextureFilter, int) _look = ((TextureWrap)(-1), 0, 0);
+    private (TextureWrap, TextureFilter, int, bool Mipmaps) _look = ((TextureWrap)(-1), 0, 0, false);
 
     public uint Id { get; private init; }
     public TextureTarget Target { get; private init; }
@@ -32,11 +35,12 @@ internal sealed unsafe class GpuTexture : GpuCopy
 
     public override bool CanBeMadeAgain => Framebuffer == null;
 
-    public static GpuTexture Of(Gpu gpu, Texture texture)
+    /// <param name="readsMipmaps">They take longer than all the rest, so they are made only once somebody reads them.</param>
+    public static GpuTexture Of(Gpu gpu, Texture texture, bool readsMipmaps = true)
     {
         var copy = texture.DeviceCopy is GpuTexture known && known.Gpu == gpu ? known : Create(gpu, texture);
         copy.LastUsed = gpu.Frame;
-        copy.Refresh(texture);
+        copy.Refresh(texture, readsMipmaps);
         return copy;
     }
 
@@ -71,24 +75,26 @@ internal sealed unsafe class GpuTexture : GpuCopy
         return copy;
     }
 
-    private void Refresh(Texture texture)
+    private void Refresh(Texture texture, bool readsMipmaps)
     {
         var gl = Gpu.GL;
         var version = texture is Picture { Version: var current } ? current : 0;
-        var look = (texture.Wrap, texture.Filter, texture.Anisotropy);
+        var mipmaps = texture is Picture { Mipmaps: true } && (readsMipmaps || _look.Mipmaps);
+        var look = (texture.Wrap, texture.Filter, texture.Anisotropy, mipmaps);
         if (version == _version && look == _look) return;
 
         gl.ActiveTexture(TextureUnit.Texture0);
         gl.BindTexture(Target, Id);
+        var needsMipmaps = mipmaps && (version != _version || !_look.Mipmaps);
         if (version != _version)
         {
             if (texture is Picture picture) Upload(picture, isNew: _version < 0);
             if (texture is CubeTexture cube) Upload(cube);
             _version = version;
         }
+        if (needsMipmaps) gl.GenerateMipmap(Target);
         if (look != _look)
         {
-            var mipmaps = texture is Picture { Mipmaps: true };
             var sharp = texture.Filter == TextureFilter.Sharp;
             var wrap = (int)(texture.Wrap == TextureWrap.Repeat ? GLEnum.Repeat : GLEnum.ClampToEdge);
             gl.TexParameter(Target, TextureParameterName.TextureWrapS, wrap);
@@ -109,20 +115,20 @@ internal sealed unsafe class GpuTexture : GpuCopy
         if (isNew) area = new PixelArea(0, 0, picture.Width, picture.Height);
         if (picture.Pixels.Length == 0 || area.IsEmpty) return;
 
+        var (width, rowBytes) = ((uint)area.Width, area.Width * 4);
+        if (isNew) gl.TexImage2D(Target, 0, InternalFormat.Rgba8, width, (uint)area.Height, 0, PixelFormat.Rgba, PixelType.UnsignedByte, null);
+        var strip = ArrayPool<byte>.Shared.Rent(Math.Max(StripBytes, rowBytes));
         // The device counts rows from below.
-        var rowBytes = area.Width * 4;
-        var turned = ArrayPool<byte>.Shared.Rent(rowBytes * area.Height);
-        for (var row = 0; row < area.Height; row++)
-            picture.Pixels.AsSpan(((area.Bottom - 1 - row) * picture.Width + area.Left) * 4, rowBytes).CopyTo(turned.AsSpan(row * rowBytes));
-        fixed (byte* pixels = turned)
+        for (var bottom = area.Bottom; bottom > area.Top;)
         {
-            var (width, height) = ((uint)area.Width, (uint)area.Height);
-            if (isNew) gl.TexImage2D(Target, 0, InternalFormat.Rgba8, width, height, 0, PixelFormat.Rgba, PixelType.UnsignedByte, pixels);
-            else gl.TexSubImage2D(Target, 0, area.Left, picture.Height - area.Bottom, width, height, PixelFormat.Rgba,
-                PixelType.UnsignedByte, pixels);
+            var rows = Math.Min(strip.Length / rowBytes, bottom - area.Top);
+            for (var row = 0; row < rows; row++)
+                picture.Pixels.AsSpan(((bottom - 1 - row) * picture.Width + area.Left) * 4, rowBytes).CopyTo(strip.AsSpan(row * rowBytes));
+            gl.TexSubImage2D<byte>(Target, 0, area.Left, picture.Height - bottom, width, (uint)rows, PixelFormat.Rgba,
+                PixelType.UnsignedByte, strip);
+            bottom -= rows;
         }
-        ArrayPool<byte>.Shared.Return(turned);
-        if (picture.Mipmaps) gl.GenerateMipmap(Target);
+        ArrayPool<byte>.Shared.Return(strip);
     }
 
     private void Upload(CubeTexture cube)

@@ -4,7 +4,7 @@ namespace Kovra.Engine;
 
 /// <summary>
 /// A driver translates a shader when something is first drawn with it, which takes a software driver a tenth of a second
-/// for each. So what will soon be seen is drawn once beforehand, one variant in a frame, where nobody sees it.
+/// for each. So what will soon be seen is drawn once beforehand, one variant at a time, where nobody sees it.
 /// </summary>
 internal sealed class Rehearsals(Gpu gpu, GpuPrograms programs, DrawingQuality quality) : IDisposable
 {
@@ -13,7 +13,8 @@ internal sealed class Rehearsals(Gpu gpu, GpuPrograms programs, DrawingQuality q
 
     public bool AreDone => _waiting.Count == 0;
 
-    public void Add(Mesh mesh, Material material, bool receivesShadows)
+    /// <param name="lightings">Of the scenes in which it may be seen.</param>
+    public void Add(Mesh mesh, Material material, bool receivesShadows, params ReadOnlySpan<Lighting> lightings)
     {
         if (Shaders.Find(material.Shader) is not { } shader) return;
         if (shader.Queue == Shader.SkyQueue)
@@ -22,17 +23,18 @@ internal sealed class Rehearsals(Gpu gpu, GpuPrograms programs, DrawingQuality q
             return;
         }
         var flags = GpuMesh.FlagsOf(mesh) | (receivesShadows ? 0 : ShaderFlags.Unshadowed);
-        _waiting.Enqueue((mesh, material, flags, Lighting.Walls));
-        if (shader.IsLit) _waiting.Enqueue((mesh, material, flags, Lighting.None));
+        foreach (var lighting in shader.IsLit ? lightings : [Lighting.None]) _waiting.Enqueue((mesh, material, flags, lighting));
         if (shader.CastsShadows) _waiting.Enqueue((mesh, material, flags.ForShadow(), Lighting.None));
     }
+
+    public void Clear() => _waiting.Clear();
 
     /// <summary>The scene's textures have to be bound, and every switch has to stand as it will: drivers look at them all.</summary>
     public void DrawNext(SunShadow shadow, bool marksSeeThrough)
     {
         var gl = gpu.GL;
         var (mesh, material, flags, lighting) = _waiting.Dequeue();
-        if (!mesh.Exists() || !material.Exists()) return;
+        if (!mesh.Exists() || !material.Exists() || mesh.Positions.Length < 3) return;
         programs.Lighting = lighting | (quality.HasFineLight ? Lighting.Fine : 0);
         var look = GpuMaterial.Of(gpu, programs, material, null, 0);
         if (flags.HasFlag(ShaderFlags.DepthOnly))

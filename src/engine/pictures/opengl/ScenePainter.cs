@@ -17,12 +17,13 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
     private readonly SheetPainter _sheets;
     private readonly ScreenPicture _picture;
     private readonly Rehearsals _rehearsals;
+    private readonly ScenePreparation _preparation;
     private readonly List<Camera> _cameras = [];
     private readonly IDisposable _hook;
     private readonly IDisposable? _shaderWatch = Shaders.WatchSources();
     private DrawingStatistics _statistics;
     private long _lastDrawn;
-    private bool _showsOverlaysAlone;
+    private bool _hasPicture, _showsOverlaysAlone;
 
     public ScenePainter(World world, Func<string, nint> addressOf)
     {
@@ -35,19 +36,22 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
         _sheets = new SheetPainter(_gpu, _programs);
         _picture = new ScreenPicture(_gpu, _screen, _sheets);
         _rehearsals = new Rehearsals(_gpu, _programs, _screen.Quality);
+        _preparation = new ScenePreparation(world, new Rehearsals(_gpu, _programs, _screen.Quality), _views, _picture);
         _screen.Device = this;
         _hook = world.On(FrameStep.Draw, DrawFrame);
     }
 
-    /// <summary>False after a frame that would have looked like the one before, and was not drawn.</summary>
+    /// <summary>False after a frame that was not drawn: it would have looked like the one before, or its scene is not ready.</summary>
     public bool HasNewPicture { get; private set; }
+
+    public bool IsPreparing { get; private set; }
 
     public int KeptCount => _gpu.Count;
 
-    public bool IsSettled => _showsOverlaysAlone ? _rehearsals.AreDone : _views.IsSettled;
+    public bool IsSettled => !IsPreparing && (_showsOverlaysAlone ? _rehearsals.AreDone : _views.IsSettled);
 
     /// <summary>The window has lost what it showed: the next frame is drawn in any case.</summary>
-    public void ForgetScreen() => _showsOverlaysAlone = false;
+    public void ForgetScreen() => _hasPicture = _showsOverlaysAlone = false;
 
     public void Draw(Camera camera)
     {
@@ -57,7 +61,8 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
         target.Finish();
     }
 
-    public void Rehearse(Mesh mesh, Material material, bool receivesShadows) => _rehearsals.Add(mesh, material, receivesShadows);
+    public void Rehearse(Mesh mesh, Material material, bool receivesShadows) =>
+        _rehearsals.Add(mesh, material, receivesShadows, Lighting.Walls, Lighting.None);
 
     public void Copy(Texture source, RenderTexture target)
     {
@@ -77,7 +82,7 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
     public Picture ReadScreen()
     {
         // What a window holds after it was shown is anybody's guess.
-        if (!HasNewPicture && _showsOverlaysAlone) DrawScreen();
+        if (IsPreparing || (!HasNewPicture && _showsOverlaysAlone)) DrawScreen();
         _gl.BindFramebuffer(FramebufferTarget.Framebuffer, 0);
         return ReadPixels(_screen.Width, _screen.Height);
     }
@@ -94,6 +99,7 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
         _sheets.Dispose();
         _picture.Dispose();
         _rehearsals.Dispose();
+        _preparation.Dispose();
         _programs.Dispose();
         _gpu.Dispose();
     }
@@ -124,7 +130,10 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
         if (_sheets.CoverScreen) _cameras.Clear();
 
         HasNewPicture = false;
-        if (!_showsOverlaysAlone || _cameras.Count > 0 || !_sheets.AreUnchanged) DrawScreen();
+        IsPreparing = _hasPicture && _cameras.Count > 0 && _preparation.TakesFrame(_cameras[0], ref _statistics);
+        // No picture is shown that would set the device to work.
+        if (IsPreparing) _gl.Flush();
+        else if (!_showsOverlaysAlone || _cameras.Count > 0 || !_sheets.AreUnchanged) DrawScreen();
         else if (!_rehearsals.AreDone && _gpu.Frame - _lastDrawn > CalmFrames) _views.Rehearse(_rehearsals, _picture.IsSmoothed);
         _screen.Statistics = _statistics;
     }
@@ -137,9 +146,11 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
             var target = _picture.Begin();
             foreach (var camera in _cameras) _views.Draw(camera, target, _picture.IsSmoothed, ref _statistics);
             _picture.Finish();
+            _preparation.End();
         }
         _sheets.DrawOverlays(ref _statistics);
         (HasNewPicture, _showsOverlaysAlone, _lastDrawn) = (true, _cameras.Count == 0, _gpu.Frame);
+        (_hasPicture, IsPreparing) = (true, false);
     }
 
     private Picture ReadPixels(int width, int height)

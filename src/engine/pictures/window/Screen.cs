@@ -39,6 +39,9 @@ public sealed class Screen
     /// <summary>The device has nothing under way in the background: no room's light, no coarser shape, no rehearsal.</summary>
     public bool IsSettled => Device?.IsSettled ?? true;
 
+    /// <summary>A scene has just come in. The window keeps its last picture for a few frames, until the device is ready for it.</summary>
+    public bool IsPreparing => Device?.IsPreparing ?? false;
+
     /// <summary>
     /// Something like this will be drawn soon. While a page covers the screen and the user does nothing, the device gets
     /// ready for it, so that its first sight does not stall a frame.
