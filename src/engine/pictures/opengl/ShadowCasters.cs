@@ -37,7 +37,8 @@ internal sealed class ShadowCasters(Gpu gpu)
     public void AddStill(in DrawItem item)
     {
         Still.Add(item, 0);
-        _stillState.Add(HashCode.Combine(item.Renderer.ShadowForm, item.Triangles, item.Material.Number, item.Material.Versions));
+        // Not its triangles: a coarser shape throws the same shadow, and a room's shapes come in over many frames.
+        _stillState.Add(HashCode.Combine(item.Renderer.ShadowForm, item.Material.Number, item.Material.Versions));
     }
 
     public void AddMoving(in DrawItem item, in Bounds bounds)
