@@ -41,7 +41,7 @@ public sealed class TestWorld : IDisposable
         {
             if (patience.Elapsed.TotalMinutes > 1) Assert.Fail($"It never came to this: {what}");
             Frames();
-            Thread.Yield();
+            Thread.Sleep(1);
         }
     }
 

@@ -87,7 +87,7 @@ public sealed class TestRoom : ISceneSource, IDisposable
         {
             if (patience.Elapsed.TotalMinutes > 1) Assert.Fail($"It never came to this: {what}");
             Frames();
-            Thread.Yield();
+            Thread.Sleep(1);
         }
     }
 

@@ -19,10 +19,15 @@ public class DrawingTest
             var mesh = new Mesh { Positions = ball.Positions, Normals = ball.Normals, Triangles = ball.Triangles };
             if (hasShapes) mesh.BlendShapes = [new BlendShape("mouthOpen", new Vector3[ball.Positions.Length])];
             studio.Camera.Orthographic = false;
-            studio.Add(mesh, Studio.Plain(Color.White), new Vector3(0, 0, 1.5f));
+            studio.Add(mesh, Studio.Plain(Color.White), new Vector3(0, 0, 3));
+            // Coarser shapes are made on another thread; until they are there, all of it is drawn.
             var patience = System.Diagnostics.Stopwatch.StartNew();
-            do studio.Shoot();
-            while (Drawn() >= ball.Triangles[0].Length / 3 && patience.Elapsed < TimeSpan.FromSeconds(30));
+            do
+            {
+                Assert.True(patience.Elapsed.TotalMinutes < 1, "It never got coarser.");
+                studio.Shoot();
+            }
+            while (Drawn() >= ball.Triangles[0].Length / 3);
             return Drawn();
         }
 
