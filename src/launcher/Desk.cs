@@ -19,6 +19,7 @@ public static class Desk
         if (NobodyIsThere)
         {
             Say("This machine has no display, so two demo people take the tour for you.");
+            Say("To steer Kovra yourself here, see docs/pilot.md: KOVRA_PILOT=1 ./run");
             return Tour.Take();
         }
         using var claim = Claim("servers");

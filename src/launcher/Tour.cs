@@ -6,6 +6,7 @@ public static class Tour
     public static int Take()
     {
         using var stage = new Rehearsal("tour");
+        Console.Error.WriteLine($"\n{stage.Servers.Accounts}\n");
         var (mina, jonas) = (stage.Open(DemoPerson.Mina), stage.Open(DemoPerson.Jonas));
 
         mina.WaitFor("AuthPanel");

@@ -41,5 +41,5 @@ public static class RoomMaterialCheck
         material.Exists() && (material.Shader == Shaders.Error || Shaders.Find(material.Shader) == null);
 
     private static bool IsPartOfAvatar(string name) =>
-        name.StartsWith("Wolf3D_", StringComparison.Ordinal) || name is "EyeLeft" or "EyeRight";
+        name.StartsWith(HalfBodyAvatarNormalizer.Wolf3DPrefix, StringComparison.Ordinal) || name is "EyeLeft" or "EyeRight";
 }
