@@ -5,6 +5,7 @@ using Kovra.Engine;
 internal static class UsualSurfaces
 {
     private const float Matt = 1, Glossy = 0.4f;
+    private const string WaterShader = "Kovra/Water";
 
     public static void Rehearse(Screen screen)
     {
@@ -19,6 +20,7 @@ internal static class UsualSurfaces
         screen.Rehearse(thing, Lit(Glossy, null));
         screen.Rehearse(thing, Lit(Glossy, odd));
         screen.Rehearse(thing, new Material(Shaders.PanoramicSky).SetTexture(Material.MainTexture, new Picture(4, 4)));
+        screen.Rehearse(thing, new Material(WaterShader));
         screen.Rehearse(thing, new Material(Shaders.Unlit));
         screen.Rehearse(thing, new Material(Shaders.Unlit).SetKeyword(Shader.BlendKeyword, true));
         screen.Rehearse(body, new Material(AvatarMaterialTweaks.ToonShaderName));

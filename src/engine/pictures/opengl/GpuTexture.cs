@@ -116,7 +116,8 @@ internal sealed unsafe class GpuTexture : GpuCopy
         if (picture.Pixels.Length == 0 || area.IsEmpty) return;
 
         var (width, rowBytes) = ((uint)area.Width, area.Width * 4);
-        if (isNew) gl.TexImage2D(Target, 0, InternalFormat.Rgba8, width, (uint)area.Height, 0, PixelFormat.Rgba, PixelType.UnsignedByte, null);
+        if (isNew)
+            gl.TexImage2D(Target, 0, InternalFormat.Rgba8, width, (uint)area.Height, 0, PixelFormat.Rgba, PixelType.UnsignedByte, null);
         var strip = ArrayPool<byte>.Shared.Rent(Math.Max(StripBytes, rowBytes));
         // The device counts rows from below.
         for (var bottom = area.Bottom; bottom > area.Top;)

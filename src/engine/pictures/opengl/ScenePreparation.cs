@@ -28,8 +28,9 @@ internal sealed class ScenePreparation(World world, Rehearsals rehearsals, Camer
         }
         if (_stage == Stage.Done) return false;
         var begun = Stopwatch.GetTimestamp();
+        // The light is the longest step, and gets a frame of its own.
         do Step(camera, ref statistics);
-        while (_stage != Stage.Done && Stopwatch.GetElapsedTime(begun) < Portion);
+        while (_stage < Stage.Light && Stopwatch.GetElapsedTime(begun) < Portion);
         return true;
     }
 
@@ -66,8 +67,13 @@ internal sealed class ScenePreparation(World world, Rehearsals rehearsals, Camer
             case Stage.Surfaces when !rehearsals.AreDone:
                 views.Rehearse(rehearsals, picture.IsSmoothed);
                 return;
-            case Stage.Picture: picture.Begin(); break;
-            case Stage.Light: views.Prepare(camera, picture.Begin(), ref statistics); break;
+            case Stage.Picture:
+                picture.Begin();
+                picture.Finish();
+                break;
+            case Stage.Light:
+                views.Prepare(camera, picture.Begin(), ref statistics);
+                break;
         }
         _stage++;
     }
