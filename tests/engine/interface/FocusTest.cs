@@ -77,6 +77,17 @@ public class FocusTest
         Assert.Null(screen.Input.TextEntry);
     }
 
+    [Fact] public void From_field_to_field_there_is_no_frame_in_which_the_window_would_drop_letters()
+    {
+        using var screen = new TestScreen();
+        var first = screen.Add<TextField>("name", 0, 100);
+        screen.Add<TextField>("password", prepare: field => field.Content = TextContent.Password);
+        screen.Click(first);
+        screen.Input.FeedKey(Key.Tab, true);
+        screen.Frames();
+        Assert.Equal(TextEntryKind.Password, screen.Input.TextEntry?.Kind);
+    }
+
     [Fact] public void An_open_list_takes_the_keys_until_something_is_chosen()
     {
         using var screen = new TestScreen();

@@ -77,6 +77,8 @@ public sealed class TextField : Control, IDraggable
         EventSystem.Ensure(SceneObject.World).Selected = SceneObject;
         if (_isEditing) return;
         _isEditing = true;
+        // At once: a frame in which no field asks would drop the letters that follow a Tab.
+        AskForText();
         ShowCaret();
         BeginMotion();
     }
@@ -100,12 +102,7 @@ public sealed class TextField : Control, IDraggable
     protected internal override void Type(InputState input)
     {
         if (!_isEditing) return;
-        input.TextEntry = new TextEntry(AreaOnScreen(), _content switch
-        {
-            TextContent.Password => TextEntryKind.Password,
-            TextContent.Text => TextEntryKind.Text,
-            _ => TextEntryKind.Number,
-        }, WantsOnScreenKeyboard);
+        AskForText();
         if (_composition != input.Composition)
         {
             _composition = input.Composition;
@@ -232,6 +229,13 @@ public sealed class TextField : Control, IDraggable
         Submitted.Invoke(Text);
         EndEditing();
     }
+
+    private void AskForText() => SceneObject.World.Input.TextEntry = new TextEntry(AreaOnScreen(), _content switch
+    {
+        TextContent.Password => TextEntryKind.Password,
+        TextContent.Text => TextEntryKind.Text,
+        _ => TextEntryKind.Number,
+    }, WantsOnScreenKeyboard);
 
     private void EndEditing()
     {

@@ -27,6 +27,7 @@ public sealed unsafe class Window : IDisposable
     private bool _cursorVisible = true;
     private bool? _vSync;
     private TextEntry? _textEntry;
+    private SDL_Event? _heldBack;
 
     private Window(World world, SDL_Window* window, SDL_GLContextState* context)
     {
@@ -83,8 +84,9 @@ public sealed unsafe class Window : IDisposable
     /// <summary>Before each frame: hands what the user did to the world's input.</summary>
     public void TakeInput()
     {
-        SDL_Event happened;
-        while (SDL_PollEvent(&happened)) Take(happened);
+        (var waiting, _heldBack) = (_heldBack, null);
+        if (waiting is { } key) Take(key);
+        else TakeEvents();
         Follow();
     }
 
@@ -111,6 +113,28 @@ public sealed unsafe class Window : IDisposable
         SDL_DestroyWindow(_window);
         SDL_QuitSubSystem(SDL_InitFlags.SDL_INIT_VIDEO);
     }
+
+    /// <summary>A frame does not know whether a key came before or after its text, so where that matters the key gets a frame alone.</summary>
+    private void TakeEvents()
+    {
+        SDL_Event happened;
+        var hasText = false;
+        while (SDL_PollEvent(&happened))
+        {
+            if (ActsOnText(happened))
+            {
+                if (hasText) _heldBack = happened;
+                else Take(happened);
+                return;
+            }
+            hasText |= happened.Type == SDL_EventType.SDL_EVENT_TEXT_INPUT;
+            Take(happened);
+        }
+    }
+
+    private bool ActsOnText(in SDL_Event happened) =>
+        _textEntry != null && happened.Type == SDL_EventType.SDL_EVENT_KEY_DOWN && !happened.key.repeat
+        && KeyTable.ToKey(happened.key.key) is Key.Tab or Key.Return or Key.KeypadEnter or Key.Backspace or Key.Delete;
 
     private void Take(in SDL_Event happened)
     {
