@@ -3,8 +3,7 @@ using Kovra.Engine;
 /// <summary>What everybody may ask about this process: its device kind, the layer of the user's own body, the keys.</summary>
 public static class Config
 {
-    /// <summary>-1 while no layer has the name.</summary>
-    public static int localPlayerLayer = Layers.Find(ProjectLayers.LocalPlayer);
+    public static int localPlayerLayer = ProjectLayers.NumberOf(ProjectLayers.LocalPlayer);
 
     /// <summary>Known once the lobby's menu or a room's network manager exists; each writes it.</summary>
     public static CustomRuntimePlatform currentRuntimePlatform = CustomRuntimePlatform.WindowsEditor;

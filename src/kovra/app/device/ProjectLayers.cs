@@ -13,9 +13,13 @@ public static class ProjectLayers
 
     private const int FirstFree = 8;
 
+    private static readonly string[] Names = [LocalPlayer, Interactable, Grabbable, Teleport];
+
+    /// <summary>Unlike <see cref="Layers.Find"/>, right even before <see cref="Name"/> has run. -1 for another name.</summary>
+    public static int NumberOf(string name) => Array.IndexOf(Names, name) is >= 0 and var index ? FirstFree + index : -1;
+
     public static void Name()
     {
-        string[] names = [LocalPlayer, Interactable, Grabbable, Teleport];
-        for (var i = 0; i < names.Length; i++) Layers.SetName(FirstFree + i, names[i]);
+        foreach (var name in Names) Layers.SetName(NumberOf(name), name);
     }
 }
