@@ -28,25 +28,14 @@ public sealed class Button : Control, IClickable
 
     public ClickEvent Clicked { get; } = new();
 
-    public string Text
-    {
-        get => _text;
-        set
-        {
-            value ??= "";
-            if (_text == value) return;
-            _text = value;
-            MarkSizeChanged();
-        }
-    }
-
+    public string Text { get => _text; set => ShowAndResize(ref _text, value ?? ""); }
     public Picture? Icon { get => _icon.OrNone(); set => Show(ref _icon, value); }
 
     /// <summary>Turns the icon round on a canvas that reads from right to left, as an arrow needs it.</summary>
     public bool FlipsIcon { get => _flipsIcon; set => Show(ref _flipsIcon, value); }
     public ButtonLook Look { get => _look; set => Show(ref _look, value); }
-    public float TextSize { get => _size; set { Show(ref _size, value); MarkSizeChanged(); } }
-    public bool IsBold { get => _isBold; set { Show(ref _isBold, value); MarkSizeChanged(); } }
+    public float TextSize { get => _size; set => ShowAndResize(ref _size, value); }
+    public bool IsBold { get => _isBold; set => ShowAndResize(ref _isBold, value); }
 
     /// <summary>Where the text stands.</summary>
     public TextAlign Align { get => _align; set => Show(ref _align, value); }

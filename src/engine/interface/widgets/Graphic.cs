@@ -44,9 +44,21 @@ public abstract class Graphic : Behaviour
     /// <summary>Changes a field that is seen, and only then draws again.</summary>
     protected void Show<T>(ref T field, T value)
     {
-        if (EqualityComparer<T>.Default.Equals(field, value)) return;
+        if (Exchange(ref field, value)) MarkChanged();
+    }
+
+    /// <summary>The same for a field on which the room that it needs depends.</summary>
+    protected void ShowAndResize<T>(ref T field, T value)
+    {
+        if (Exchange(ref field, value)) MarkSizeChanged();
+    }
+
+    /// <summary>Answers whether the field held something else.</summary>
+    protected static bool Exchange<T>(ref T field, T value)
+    {
+        if (EqualityComparer<T>.Default.Equals(field, value)) return false;
         field = value;
-        MarkChanged();
+        return true;
     }
 
     /// <summary>Starts calls of <see cref="AdvanceMotion"/>, one in each frame.</summary>

@@ -16,17 +16,7 @@ public class Image : Graphic
     private Color _lineColor = Theme.Line;
 
     public Color Color { get => _color; set => Show(ref _color, value); }
-
-    public Picture? Picture
-    {
-        get => _picture.OrNone();
-        set
-        {
-            if (_picture == value) return;
-            _picture = value;
-            MarkSizeChanged();
-        }
-    }
+    public Picture? Picture { get => _picture.OrNone(); set => ShowAndResize(ref _picture, value); }
 
     /// <summary>The radius of its corners.</summary>
     public float Corners { get => _corners; set => Show(ref _corners, value); }

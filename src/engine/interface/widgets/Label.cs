@@ -20,17 +20,7 @@ public sealed class Label : Graphic
 
     public Label() => TakesPointers = false;
 
-    public string Text
-    {
-        get => _text;
-        set
-        {
-            value ??= "";
-            if (_text == value) return;
-            _text = value;
-            Reshape();
-        }
-    }
+    public string Text { get => _text; set { if (Exchange(ref _text, value ?? "")) Reshape(); } }
 
     public float Size { get => _style.Size; set => Restyle(_style with { Size = Math.Clamp(value, 1, 500) }); }
     public Color Color { get => _style.Color; set => Restyle(_style with { Color = value }); }
@@ -112,9 +102,7 @@ public sealed class Label : Graphic
 
     private void Restyle(TextStyle style)
     {
-        if (_style == style) return;
-        _style = style;
-        Reshape();
+        if (Exchange(ref _style, style)) Reshape();
     }
 
     private void Reshape()

@@ -44,7 +44,7 @@ public sealed class TextField : Control, IDraggable
 
     /// <summary>The most characters that can be typed; 0 for any number.</summary>
     public int Limit { get; set; }
-    public bool Multiline { get => _multiline; set { Show(ref _multiline, value); MarkSizeChanged(); } }
+    public bool Multiline { get => _multiline; set => ShowAndResize(ref _multiline, value); }
     public bool ReadOnly { get => _readOnly; set => Show(ref _readOnly, value); }
     public float TextSize { get => _textSize; set => Show(ref _textSize, Math.Clamp(value, 6, 200)); }
     public TextAlign Align { get => _align; set => Show(ref _align, value); }

@@ -13,17 +13,7 @@ public sealed class TextureImage : Graphic
     private float _corners;
     private bool _keepsAspect, _crops;
 
-    public Texture? Texture
-    {
-        get => _texture.OrNone();
-        set
-        {
-            if (_texture == value) return;
-            _texture = value;
-            MarkSizeChanged();
-        }
-    }
-
+    public Texture? Texture { get => _texture.OrNone(); set => ShowAndResize(ref _texture, value); }
     public Color Color { get => _color; set => Show(ref _color, value); }
     public float Corners { get => _corners; set => Show(ref _corners, value); }
 

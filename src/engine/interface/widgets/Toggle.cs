@@ -24,19 +24,8 @@ public sealed class Toggle : Control, IClickable
         }
     }
 
-    public string Text
-    {
-        get => _text;
-        set
-        {
-            value ??= "";
-            if (_text == value) return;
-            _text = value;
-            MarkSizeChanged();
-        }
-    }
-
-    public float TextSize { get => _textSize; set { Show(ref _textSize, value); MarkSizeChanged(); } }
+    public string Text { get => _text; set => ShowAndResize(ref _text, value ?? ""); }
+    public float TextSize { get => _textSize; set => ShowAndResize(ref _textSize, value); }
 
     /// <summary>Changes the value without telling anybody.</summary>
     public void SetQuietly(bool isOn)
