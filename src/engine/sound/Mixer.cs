@@ -10,8 +10,8 @@ public sealed class Mixer
     private readonly float[] _left = new float[Sound.BlockFrames], _right = new float[Sound.BlockFrames];
     private readonly Scratch _scratch = new();
     private readonly Limiter _limiter = new();
-    private Voice? _voices;
-    private Reverb? _reverbs;
+    private readonly MixList<Voice> _voices = new();
+    private readonly MixList<Reverb> _reverbs = new();
     private int _planNumber;
     private float _volume = 1, _wantedVolume = 1;
 
@@ -24,17 +24,18 @@ public sealed class Mixer
     /// <summary>Writes the next <see cref="Sound.BlockFrames"/> frames, left and right alternating.</summary>
     public void Mix(Span<float> block)
     {
-        if (block.Length != 2 * Sound.BlockFrames) throw new ArgumentException($"A block holds {2 * Sound.BlockFrames} samples, not {block.Length}.", nameof(block));
+        if (block.Length != 2 * Sound.BlockFrames)
+            throw new ArgumentException($"A block holds {2 * Sound.BlockFrames} samples, not {block.Length}.", nameof(block));
         TakePlan();
         Array.Clear(_left);
         Array.Clear(_right);
-        for (var voice = _voices; voice != null; voice = voice.Following)
+        for (var voice = _voices.First; voice != null; voice = voice.Following)
         {
             try { voice.Mix(_left, _right, _scratch); }
             catch (Exception failure) { voice.Fail(failure); }
-            if (voice.Reverb is { IsMixed: false } reverb) Join(reverb);
+            if (voice.Reverb is { } reverb) _reverbs.Join(reverb);
         }
-        for (var reverb = _reverbs; reverb != null; reverb = reverb.Following) reverb.Mix(_left, _right);
+        for (var reverb = _reverbs.First; reverb != null; reverb = reverb.Following) reverb.Mix(_left, _right);
         DropWhatIsOver();
 
         var volumeStep = (_wantedVolume - _volume) / Sound.BlockFrames;
@@ -52,7 +53,7 @@ public sealed class Mixer
     internal void Skip(int frames)
     {
         TakePlan();
-        for (var voice = _voices; voice != null; voice = voice.Following) voice.Skip(frames);
+        for (var voice = _voices.First; voice != null; voice = voice.Following) voice.Skip(frames);
         DropWhatIsOver();
     }
 
@@ -67,47 +68,15 @@ public sealed class Mixer
             if (voice.HasEnded) continue;
             voice.Follow(planned);
             voice.PlanNumber = _planNumber;
-            if (voice.IsMixed) continue;
-            voice.IsMixed = true;
-            voice.Following = _voices;
-            _voices = voice;
+            _voices.Join(voice);
         }
-        for (var voice = _voices; voice != null; voice = voice.Following)
+        for (var voice = _voices.First; voice != null; voice = voice.Following)
             if (voice.PlanNumber != _planNumber) voice.Leave();
-    }
-
-    private void Join(Reverb reverb)
-    {
-        reverb.IsMixed = true;
-        reverb.Following = _reverbs;
-        _reverbs = reverb;
     }
 
     private void DropWhatIsOver()
     {
-        for (ref var link = ref _voices; link != null;)
-        {
-            if (!link.IsGone)
-            {
-                link = ref link.Following;
-                continue;
-            }
-            var gone = link;
-            gone.IsMixed = false;
-            link = gone.Following;
-            gone.Following = null;
-        }
-        for (ref var link = ref _reverbs; link != null;)
-        {
-            if (!link.IsQuiet)
-            {
-                link = ref link.Following;
-                continue;
-            }
-            var gone = link;
-            gone.IsMixed = false;
-            link = gone.Following;
-            gone.Following = null;
-        }
+        _voices.DropWhatIsOver();
+        _reverbs.DropWhatIsOver();
     }
 }

@@ -4,7 +4,7 @@ namespace Kovra.Engine;
 /// The echo of a space around the sounds that are fed into it. Eight delay lines feed each other, each duller and
 /// quieter with every round. Belongs to the sound thread once a voice uses it.
 /// </summary>
-internal sealed class Reverb
+internal sealed class Reverb : Mixed<Reverb>
 {
     private const int Lines = 8;
 
@@ -48,10 +48,7 @@ internal sealed class Reverb
 
     // ---- for the mixer, on the sound thread ----
 
-    public Reverb? Following;
-    public bool IsMixed;
-
-    public bool IsQuiet => _quietFrames > _lines[Lines - 1].Length;
+    public override bool IsOver => _quietFrames > _lines[Lines - 1].Length;
 
     public void Feed(int frame, float sample) => _input[frame] += sample;
 

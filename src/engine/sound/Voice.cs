@@ -3,7 +3,7 @@ namespace Kovra.Engine;
 /// <summary>
 /// One playing of a clip. The main thread makes it and puts it into the plan; only the sound thread moves it on.
 /// </summary>
-internal sealed class Voice
+internal sealed class Voice : Mixed<Voice>
 {
     /// <summary>5 ms: too short to be heard as a fade, long enough not to click.</summary>
     public const int FadeFrames = Sound.Rate / 200;
@@ -47,12 +47,10 @@ internal sealed class Voice
 
     // ---- for the mixer, on the sound thread ----
 
-    public Voice? Following;
-    public bool IsMixed;
     public int PlanNumber;
 
     public Reverb? Reverb => _reverb;
-    public bool IsGone => _hasEnded || _isLeaving && _fade <= 0;
+    public override bool IsOver => _hasEnded || _isLeaving && _fade <= 0;
 
     public void Follow(in VoicePlan plan)
     {
