@@ -1,5 +1,5 @@
-using System.Net;
 using System.Security.Cryptography.X509Certificates;
+using Kovra.Services;
 using Microsoft.AspNetCore.WebUtilities;
 
 namespace Kovra.Backend;
@@ -77,29 +77,13 @@ public sealed class Service : IAsyncDisposable
         _database.Dispose();
     }
 
-    /// <summary>Only this machine can reach it.</summary>
     private static WebApplication MakeListener(Settings settings)
     {
-        var builder = WebApplication.CreateEmptyBuilder(new WebApplicationOptions());
-        builder.Services.AddRoutingCore();
+        var certificate = settings.CertificateFile is { } file ? X509CertificateLoader.LoadPkcs12FromFile(file, password: null) : null;
+        var builder = LocalHost.Prepare(settings.Port, certificate);
         builder.Services.ConfigureHttpJsonOptions(options => Answer.Configure(options.SerializerOptions));
         builder.Services.Configure<RouteHandlerOptions>(options => options.ThrowOnBadRequest = true);
-        // Whoever waits for a delayed answer waits in vain when this program ends.
-        builder.Services.Configure<HostOptions>(options => options.ShutdownTimeout = TimeSpan.FromSeconds(1));
-        builder.Logging.SetMinimumLevel(LogLevel.Information).AddFilter("Microsoft", LogLevel.Warning);
-        builder.Logging.AddSimpleConsole(options => options.SingleLine = true);
-        // Standard output belongs to whoever started this program and waits for its "ready".
-        builder.Logging.Services.Configure<Microsoft.Extensions.Logging.Console.ConsoleLoggerOptions>(options =>
-            options.LogToStandardErrorThreshold = LogLevel.Trace);
-        builder.WebHost.UseKestrelCore().ConfigureKestrel(options =>
-        {
-            options.Limits.MaxRequestBodySize = UsualRequestBytes;
-            options.Listen(IPAddress.Loopback, settings.Port, endpoint =>
-            {
-                if (settings.CertificateFile != null)
-                    endpoint.UseHttps(X509CertificateLoader.LoadPkcs12FromFile(settings.CertificateFile, password: null));
-            });
-        });
+        builder.WebHost.ConfigureKestrel(options => options.Limits.MaxRequestBodySize = UsualRequestBytes);
         return builder.Build();
     }
 

@@ -1,8 +1,8 @@
 using System.Net;
 using System.Security.Cryptography;
 using System.Security.Cryptography.X509Certificates;
+using Kovra.Services;
 using Microsoft.Extensions.FileProviders;
-using Microsoft.Extensions.Logging.Console;
 
 namespace Kovra.ContentService;
 
@@ -11,7 +11,7 @@ public static class Service
 {
     public static WebApplication Make(Settings settings)
     {
-        var web = MakeListener(settings);
+        var web = LocalHost.Prepare(settings.Port, CertificateFor(settings)).Build();
         var troubles = new Troubles();
         troubles.MapControl(web);
         web.UseWhen(context => !context.Request.Path.StartsWithSegments(Troubles.ControlPath), asked => asked.Use(troubles.Cause));
@@ -25,23 +25,10 @@ public static class Service
         return web;
     }
 
-    /// <summary>Only this machine can reach it.</summary>
-    private static WebApplication MakeListener(Settings settings)
+    private static X509Certificate2? CertificateFor(Settings settings)
     {
-        var builder = WebApplication.CreateEmptyBuilder(new WebApplicationOptions());
-        builder.Services.AddRoutingCore();
-        // Whoever waits for a delayed answer waits in vain when this program ends.
-        builder.Services.Configure<HostOptions>(options => options.ShutdownTimeout = TimeSpan.FromSeconds(1));
-        builder.Logging.SetMinimumLevel(LogLevel.Information).AddFilter("Microsoft", LogLevel.Warning);
-        builder.Logging.AddSimpleConsole(options => options.SingleLine = true);
-        // Standard output belongs to whoever started this program and waits for its "ready".
-        builder.Services.Configure<ConsoleLoggerOptions>(options => options.LogToStandardErrorThreshold = LogLevel.Trace);
-        builder.WebHost.UseKestrelCore().ConfigureKestrel(options => options.Listen(IPAddress.Loopback, settings.Port, endpoint =>
-        {
-            var keyFile = settings.Untrusted ? SelfSigned() : settings.CertificateFile is { } file ? File.ReadAllBytes(file) : null;
-            if (keyFile != null) endpoint.UseHttps(X509CertificateLoader.LoadPkcs12(keyFile, password: null));
-        }));
-        return builder.Build();
+        var keyFile = settings.Untrusted ? SelfSigned() : settings.CertificateFile is { } file ? File.ReadAllBytes(file) : null;
+        return keyFile == null ? null : X509CertificateLoader.LoadPkcs12(keyFile, password: null);
     }
 
     private static byte[] SelfSigned()

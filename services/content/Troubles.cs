@@ -1,3 +1,5 @@
+using Kovra.Services;
+
 namespace Kovra.ContentService;
 
 /// <summary>
@@ -12,25 +14,22 @@ public sealed class Troubles
 {
     public const string ControlPath = "/control";
 
-    private readonly List<(Trouble Trouble, int Left)> _waiting = [];
+    private readonly TroubleQueue<Trouble> _waiting = new();
 
     public void MapControl(IEndpointRouteBuilder root)
     {
         root.MapPost($"{ControlPath}/trouble", (Trouble trouble) =>
         {
             if (trouble.path is not ("" or ['/', ..])) return Results.BadRequest("A path is empty or begins with \"/\".");
-            lock (_waiting) _waiting.Add((trouble, trouble.times));
+            _waiting.Add(trouble, trouble.path, trouble.times);
             return Results.Ok();
         });
-        root.MapDelete($"{ControlPath}/trouble", () =>
-        {
-            lock (_waiting) _waiting.Clear();
-        });
+        root.MapDelete($"{ControlPath}/trouble", () => _waiting.Clear());
     }
 
     public async Task Cause(HttpContext context, RequestDelegate next)
     {
-        if (TakeFor(context.Request.Path) is not { } trouble)
+        if (_waiting.TakeFor(context.Request.Path) is not { } trouble)
         {
             await next(context);
             return;
@@ -42,19 +41,6 @@ public sealed class Troubles
         {
             context.Response.Body = new TroubledStream(context.Response.Body, trouble);
             await next(context);
-        }
-    }
-
-    private Trouble? TakeFor(PathString path)
-    {
-        lock (_waiting)
-        {
-            var index = _waiting.FindIndex(entry => path.StartsWithSegments(entry.Trouble.path));
-            if (index < 0) return null;
-            var (trouble, left) = _waiting[index];
-            if (left == 1) _waiting.RemoveAt(index);
-            else _waiting[index] = (trouble, left - 1);
-            return trouble;
         }
     }
 

@@ -1,3 +1,5 @@
+using Kovra.Services;
+
 namespace Kovra.Backend;
 
 /// <summary>
@@ -8,21 +10,14 @@ public sealed record Trouble(string path, double delay = 0, int status = 0, stri
 
 public sealed class Troubles
 {
-    private readonly List<(Trouble Trouble, int Left)> _waiting = [];
+    private readonly TroubleQueue<Trouble> _waiting = new();
 
-    public void Add(Trouble trouble)
-    {
-        lock (_waiting) _waiting.Add((trouble, trouble.times));
-    }
-
-    public void Clear()
-    {
-        lock (_waiting) _waiting.Clear();
-    }
+    public void Add(Trouble trouble) => _waiting.Add(trouble, trouble.path, trouble.times);
+    public void Clear() => _waiting.Clear();
 
     public async Task Cause(HttpContext context, RequestDelegate next)
     {
-        if (TakeFor(context.Request.Path) is not { } trouble)
+        if (_waiting.TakeFor(context.Request.Path) is not { } trouble)
         {
             await next(context);
             return;
@@ -37,17 +32,4 @@ public sealed class Troubles
     private static IResult Say(Trouble trouble, string body) =>
         Results.Text(body, body.StartsWith('<') ? "text/html" : "application/json",
             statusCode: trouble.status == 0 ? StatusCodes.Status200OK : trouble.status);
-
-    private Trouble? TakeFor(PathString path)
-    {
-        lock (_waiting)
-        {
-            var index = _waiting.FindIndex(entry => path.StartsWithSegments(entry.Trouble.path));
-            if (index < 0) return null;
-            var (trouble, left) = _waiting[index];
-            if (left == 1) _waiting.RemoveAt(index);
-            else _waiting[index] = (trouble, left - 1);
-            return trouble;
-        }
-    }
 }
