@@ -17,11 +17,14 @@ public sealed class PilotedProgram : IDisposable
     private readonly string _dataFolder = Path.Combine(Path.GetTempPath(), $"kovra-program-{Guid.NewGuid():N}");
     private readonly List<string> _log = [];
 
-    /// <summary>Starts "client" or "roomserver", built like these tests, with settings such as ("KOVRA_NET_LOSS", "5").</summary>
+    /// <summary>
+    /// Starts "client" or "roomserver", built like these tests, or the program at a full path, with settings such as
+    /// ("KOVRA_NET_LOSS", "5").
+    /// </summary>
     public PilotedProgram(string program, string[]? arguments = null, params (string Name, string Value)[] settings)
     {
         var name = program switch { "client" => "Kovra.Client", "roomserver" => "Kovra.RoomServer", _ => program };
-        var start = new ProcessStartInfo(Repository.Program(name), arguments ?? [])
+        var start = new ProcessStartInfo(Path.IsPathRooted(name) ? name : Repository.Program(name), arguments ?? [])
         {
             RedirectStandardInput = true,
             RedirectStandardOutput = true,
@@ -48,6 +51,16 @@ public sealed class PilotedProgram : IDisposable
     public string LogText
     {
         get { lock (_log) return string.Join('\n', _log); }
+    }
+
+    /// <summary>The file names of the native libraries that it has loaded so far.</summary>
+    public string[] Libraries
+    {
+        get
+        {
+            _process.Refresh();
+            return [.. _process.Modules.Cast<ProcessModule>().Select(module => module.ModuleName)];
+        }
     }
 
     /// <summary>Does one command and gives back its value. What the program refuses, fails the test with its words.</summary>

@@ -1,3 +1,6 @@
+using System.Text.RegularExpressions;
+using Kovra.Launcher;
+
 namespace Kovra.Tests;
 
 public sealed class GalleryTest
@@ -7,7 +10,9 @@ public sealed class GalleryTest
 
     private static readonly string[] Stations = ["People", "Materials", "Lights", "Canvas", "Effects", "Sound", "Widgets", "Gallery"];
 
-    /// <summary>Without a display it is plain data, as on a room server.</summary>
+    /// <summary>The names of libraries for windows, OpenGL and sound.</summary>
+    private static readonly Regex DeviceLibrary = new("SDL3|libE?GL|opengl|libX11|wayland|asound|pulse|pipewire", RegexOptions.IgnoreCase);
+
     [Theory]
     [InlineData("Offscreen")]
     [InlineData("None")]
@@ -15,22 +20,79 @@ public sealed class GalleryTest
     {
         using var client = new PilotedProgram("client", null,
             ("KOVRA_SCENE", "Gallery"), ("KOVRA_DISPLAY", display), ("KOVRA_WINDOW_SIZE", "640x360"));
-        client.Do("wait", new { @object = "Screen/Tabs/Widgets", atMost = Patience });
-        foreach (var station in Stations)
-        {
-            client.Do("click", new { @object = $"Screen/Tabs/{station}" });
-            Await("Screen/Heading/Title", "Label", "Text", station);
-        }
+        VisitAllStations(client);
         client.Do("click", new { @object = "Screen/Switches/Debug" });
-        if (display != "None") client.Do("wait", new { @object = "Debug Panels/GalleryDebugPanel", atMost = Patience });
-        client.Do("click", new { @object = "Screen/Switches/Mute" });
-        Await(Music, "SoundSource", "Mute", true);
-        Await(Music, "SoundSource", "IsPlaying", true);
+        if (display != "None")
+        {
+            client.Do("wait", new { @object = "Debug Panels/GalleryDebugPanel", atMost = Patience });
+            Assert.Contains(client.Libraries, DeviceLibrary.IsMatch);
+        }
+        MuteTheMusic(client);
 
         Assert.Equal(0, client.Quit());
         Assert.DoesNotContain("ERROR", client.LogText);
+    }
 
-        void Await(string thing, string component, string member, object value) =>
-            client.Do("wait", new { @object = thing, component, member, @is = value, atMost = Patience });
+    [Fact]
+    public void On_a_room_server_all_of_it_lives_as_plain_data_without_a_device()
+    {
+        var gallery = File.ReadAllText(Repository.File("content", "resources", "gallery", "Gallery.scene.yaml"));
+        using var rooms = new TestCatalog();
+        rooms.AddRoom("gallery", gallery.Replace("objects:", "objects:\n  - template: RoomSession")).Publish();
+        using var installed = new InstalledRoomServer(rooms);
+        var port = Ports.FreeForRoom();
+        // It is even told to use a window and loudspeakers.
+        using var server = new PilotedProgram(installed.Program, [$"{port}", "20"],
+            ("KOVRA_ROOM", "Gallery"), ("KOVRA_DISPLAY", "Window"), ("KOVRA_SOUND", "device"));
+
+        VisitAllStations(server);
+        AwaitChange(server, "Stations/People/Round/Mina/Armature/Hips/LeftUpLeg", "Transform", "LocalRotation");
+        AwaitChange(server, "Stations/People/Round/Mina/Renderer_Head", "SkinnedMeshRenderer", "Weights");
+        AwaitChange(server, "Stations/Effects/Fire/Flames", "ParticleSystem", "Count");
+        AwaitChange(server, "Stations/Effects/Star", "LineRenderer", "Bounds.Size");
+        AwaitChange(server, Music, "TrailRenderer", "Bounds.Size");
+        Await(server, "Lake", "MeshRenderer", "SharedMaterial.Shader", "Kovra/Water");
+        server.Do("click", new { @object = "Screen/Tabs/Lights" });
+        Await(server, "Stations/Lights/Lamps/Spot", "Light", "Type", "Spot");
+        Await(server, "Stations/Canvas/Board/Words/Title", "Label", "Text", "خوش آمدید");
+        server.Do("click", new { @object = "Screen/Tabs/Widgets" });
+        server.Do("click", new { @object = "Persian field" });
+        server.Do("tap", new { key = "End" });
+        server.Do("type", new { text = "ی ما" });
+        Await(server, "Persian field", "TextField", "Text", "سلام دنیای ما");
+        MuteTheMusic(server);
+
+        Assert.DoesNotContain(server.Libraries, DeviceLibrary.IsMatch);
+        Assert.Equal(0, server.Quit());
+        Assert.Contains($"is open on port {port}.", server.LogText);
+        Assert.DoesNotContain("ERROR", server.LogText);
+    }
+
+    private static void VisitAllStations(PilotedProgram program)
+    {
+        program.Do("wait", new { @object = "Screen/Tabs/Widgets", atMost = Patience });
+        foreach (var station in Stations)
+        {
+            program.Do("click", new { @object = $"Screen/Tabs/{station}" });
+            Await(program, "Screen/Heading/Title", "Label", "Text", station);
+        }
+    }
+
+    private static void MuteTheMusic(PilotedProgram program)
+    {
+        program.Do("click", new { @object = "Screen/Switches/Mute" });
+        Await(program, Music, "SoundSource", "Mute", true);
+        Await(program, Music, "SoundSource", "IsPlaying", true);
+    }
+
+    private static void Await(PilotedProgram program, string thing, string component, string member, object value) =>
+        program.Do("wait", new { @object = thing, component, member, @is = value, atMost = Patience });
+
+    private static void AwaitChange(PilotedProgram program, string thing, string component, string member)
+    {
+        var first = Read();
+        Assert.True(SpinWait.SpinUntil(() => Read() != first, TimeSpan.FromSeconds(Patience)), $"{member} of {thing} stays {first}.");
+
+        string? Read() => program.Do("read", new { @object = thing, component, member })?.ToJsonString();
     }
 }

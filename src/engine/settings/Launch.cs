@@ -29,8 +29,10 @@ public static class Launch
 
         using var interrupt = EndOn(PosixSignal.SIGINT, world);
         using var terminate = EndOn(PosixSignal.SIGTERM, world);
-        if (answers != null) _ = new Pilot(world, new StreamReader(Console.OpenStandardInput(), Encoding.UTF8), answers).Serve();
+        var pilot = answers == null ? null : new Pilot(world, new StreamReader(Console.OpenStandardInput(), Encoding.UTF8), answers);
         begin(world);
+        // Not earlier: a command that is waiting already may be done at once, and has to find the first scene.
+        _ = pilot?.Serve();
         world.Pace.Run();
         return world.Pace.ExitCode;
     }
