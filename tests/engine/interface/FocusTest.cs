@@ -112,6 +112,19 @@ public class FocusTest
         Assert.Equal([2, 0], changes);
     }
 
+    [Fact] public void The_open_list_of_an_enlarged_dropdown_is_enlarged_too_and_hangs_below_it()
+    {
+        using var screen = new TestScreen();
+        var colours = screen.Add<Dropdown>("colours", prepare: list => list.Options = ["red", "green"]);
+        colours.Transform.LocalScale = new(2);
+        screen.Click(colours);
+
+        var list = (RectTransform)screen.Canvas.Transform.FindChild("Options/Panel")!;
+        Assert.Equal((colours.Transform.WorldScale, colours.Rect.Rect.Width), (list.WorldScale, list.Rect.Width));
+        var gap = colours.Rect.ToWorldPoint(new(colours.Rect.Rect.Position, 0)) - list.ToWorldPoint(new(list.Rect.X, list.Rect.YMax, 0));
+        Assert.Equal(new(0, 8, 0), gap);
+    }
+
     private sealed class JumpsOnTab : Behaviour
     {
         public TextField Goal = null!;

@@ -91,7 +91,7 @@ public sealed class Dropdown : Control, IClickable
 /// <summary>The open list of a dropdown. It covers the whole canvas, so that a click beside it closes it.</summary>
 internal sealed class OptionList : Control
 {
-    private const float RowHeight = 40, Tallest = 8 * RowHeight;
+    private const float RowHeight = 40, Tallest = 8 * RowHeight, Gap = 4;
     private const int AboveAll = 10_000;
 
     private Dropdown _owner = null!;
@@ -134,13 +134,17 @@ internal sealed class OptionList : Control
         var sheet = cover.Rect;
         var (low, high) = (Corner(_owner.Rect.Rect.Position), Corner(new Vector2(_owner.Rect.Rect.XMax, _owner.Rect.Rect.YMax)));
         var height = Math.Min(_owner.Options.Length * RowHeight, Tallest) + 2 * Theme.Step;
-        var opensDown = low.Y - height - 4 >= sheet.Y || low.Y - sheet.Y > sheet.YMax - high.Y;
+        // The list hangs on the canvas itself, and has to be as large as a dropdown in a scaled panel.
+        var scale = _owner.Transform.WorldScale.X / cover.WorldScale.X;
+        var (below, above) = (low.Y - (height + Gap) * scale, high.Y + Gap * scale);
+        var opensDown = below >= sheet.Y || low.Y - sheet.Y > sheet.YMax - high.Y;
 
         var panel = (RectTransform)new SceneObject("Panel", cover).Transform;
         panel.Mirrors = false;
         (panel.AnchorMin, panel.AnchorMax, panel.Pivot) = (default, default, default);
-        panel.SizeDelta = new Vector2(high.X - low.X, height);
-        panel.AnchoredPosition = new Vector2(low.X, opensDown ? low.Y - height - 4 : high.Y + 4) - sheet.Position;
+        panel.LocalScale = new Vector3(scale);
+        panel.SizeDelta = new Vector2(_owner.Rect.Rect.Width, height);
+        panel.AnchoredPosition = new Vector2(low.X, opensDown ? below : above) - sheet.Position;
         panel.SceneObject.Add<DropShadow>().Corners = Theme.ControlCorners;
         panel.SceneObject.Add<Image>(image => (image.Color, image.Corners, image.LineWidth) = (Theme.Raised, Theme.ControlCorners, 1));
 
