@@ -47,6 +47,9 @@ public sealed class TestSession : IDisposable
         return (string)JsonNode.Parse(answer)!["data"]!["token"]!;
     }
 
+    /// <summary>The way to the server, for a client in a world of the test's own.</summary>
+    public IClientTransport NewTransport() => _network.NewClient();
+
     /// <summary>A client that has its room and has not connected yet.</summary>
     public Peer Add(DeviceKind device = DeviceKind.Desktop, string? token = null, string name = "Guest")
     {
@@ -104,7 +107,7 @@ public sealed class TestSession : IDisposable
         new SceneObject("Session").Add<SimpleNetworkManager>(manager =>
         {
             manager.NewServerTransport = () => _network.Server;
-            manager.NewClientTransport = _network.NewClient;
+            manager.NewClientTransport = NewTransport;
             manager.runtimePlatforms = [Row(CustomRuntimePlatform.WindowsPlayer, "Desk"), Row(CustomRuntimePlatform.Headset, "Rig")];
         }).SceneObject.Add<TokenAuthenticator>();
     }

@@ -1,5 +1,6 @@
 using Kovra.Engine;
 using Kovra.Netcode;
+using Kovra.Tests.Network;
 using static Kovra.Tests.RoomLoading.LoaderWorld;
 
 namespace Kovra.Tests.RoomLoading;
@@ -11,16 +12,20 @@ public sealed class EnterAndLeaveTest
     [Fact]
     public void The_room_is_connected_one_frame_after_it_stands_and_leaving_ends_in_the_lobby_without_a_manager()
     {
+        using var room = new TestSession(backend: "http://127.0.0.1:1");
         using var test = new LoaderWorld(room: RoomWithManager);
         test.World.ExpectError("NetworkManager destroyed!");
         (ClientSessionManager.SceneIP, ClientSessionManager.ScenePort) = ("127.0.0.1", 9);
         var loader = test.Loader;
+        loader.OnSceneLoadCompleted.AddListener(_ => NetworkManager.singleton!.NewClientTransport = room.NewTransport);
 
         Assert.Null(test.Join(Hall));
         Assert.Equal((true, Hall), (loader.HasLoadedAddressableScene, loader.CurrentLoadedSceneAddress));
         Assert.False(NetworkClient.Started);
+        Assert.Equal(0, ConnectionsAtServer());
         test.World.Frames();
         Assert.True(NetworkClient.Started);
+        Assert.Equal(1, ConnectionsAtServer());
         Assert.Equal(9, NetworkManager.singleton!.Port);
 
         new SceneObject("Forgotten", active: false).Add<SimpleNetworkManager>().SceneObject.KeepAcrossScenes();
@@ -29,6 +34,15 @@ public sealed class EnterAndLeaveTest
         Assert.Empty(Search.All<NetworkManager>(alsoInactive: true));
         Assert.False(NetworkClient.Started || loader.HasLoadedAddressableScene);
         Assert.Same(loader, Assert.Single(Search.All<AddressableSceneLoader>()));
+        Assert.Equal(0, ConnectionsAtServer());
+
+        int ConnectionsAtServer()
+        {
+            room.Frames();
+            var count = room.Server.Do(() => NetworkServer.Connections.Count);
+            test.World.World.Enter();
+            return count;
+        }
     }
 
     [Fact]
