@@ -42,10 +42,10 @@ public sealed class TestLobby : IDisposable
 
     /// <summary>Of several with this name the first that is shown, else the first.</summary>
     public SceneObject this[string path] =>
-        World.World.Scenes.Active.Roots.SelectMany(root => root.FindAllInChildren<Transform>(alsoInactive: true))
-            .Select(place => place.SceneObject)
-            .Where(thing => $"/{thing.Path}".EndsWith($"/{path}", StringComparison.Ordinal))
-            .MinBy(thing => !thing.Active) ?? throw new InvalidOperationException($"The lobby has no \"{path}\".");
+        Named(path).MinBy(thing => !thing.Active) ?? throw new InvalidOperationException($"The lobby has no \"{path}\".");
+
+    /// <summary>Also for a row that has not been made yet.</summary>
+    public bool Shows(string path) => Named(path).Any(thing => thing.Active);
 
     public T Find<T>(string path) where T : class =>
         this[path].FindInChildren<T>(alsoInactive: true) ?? throw new InvalidOperationException($"\"{path}\" has no {typeof(T).Name}.");
@@ -118,6 +118,11 @@ public sealed class TestLobby : IDisposable
     }
 
     public void Dispose() => World.Dispose();
+
+    private IEnumerable<SceneObject> Named(string path) =>
+        World.World.Scenes.Active.Roots.SelectMany(root => root.FindAllInChildren<Transform>(alsoInactive: true))
+            .Select(place => place.SceneObject)
+            .Where(thing => $"/{thing.Path}".EndsWith($"/{path}", StringComparison.Ordinal));
 
     /// <summary>Comes before the loader of the lobby. It is ready at once, or a short test would end while it still makes its folder.</summary>
     private void AddLoaderWithoutCatalog()

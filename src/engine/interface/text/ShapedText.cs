@@ -49,8 +49,9 @@ public sealed class ShapedText
     public Vector2 Size => new(_block.MeasuredWidth, _block.MeasuredHeight);
     public int LineCount => _block.LineCount;
 
-    /// <summary>Something had no room.</summary>
-    public bool IsCut => _block.Truncated;
+    /// <summary>Something had no room, and three dots stand for it.</summary>
+    // The library's own flag is set for every text that uses its last allowed line, also when all of it fits.
+    public bool IsCut => _block.Lines is [.., var last] && last.Runs.Any(run => run.RunKind == FontRunKind.Ellipsis);
 
     /// <summary>From the top to the feet of the first line's letters.</summary>
     public float FirstBaseline => _block.Lines.Count > 0 ? _block.Lines[0].YCoord + _block.Lines[0].BaseLine : 0;

@@ -39,6 +39,9 @@ public abstract class Control : Graphic, IHoverable, IPressable, ISelectable
     [NotInScenes] public bool IsPressed => _presses > 0;
     [NotInScenes] public bool IsSelected => SceneObject is not null && EventSystem.Current is { } events && events.Selected == SceneObject;
 
+    /// <summary>Its text, or the placeholder of a field, had no room when it was last drawn.</summary>
+    [NotInScenes] public bool IsTextCut => _line is { IsCut: true };
+
     /// <summary>Tab and arrow keys stop here.</summary>
     public bool TakesFocus { get; set; } = true;
 
