@@ -4,25 +4,25 @@ using Kovra.Engine;
 /// <summary>The texts of the interface in the user's language, by key. A language is a shipped file such as en.json.</summary>
 public static class LocalizationManager
 {
-    private static Dictionary<string, string> _entries = [];
-
     /// <summary>"en" or "fa".</summary>
-    public static string CurrentLang { get; private set; } = "en";
+    public static string CurrentLang => Loaded.Name;
 
     /// <summary>Told the new language when its texts are there.</summary>
-    public static SceneEvent<string> OnLanguageChanged { get; } = new();
+    public static SceneEvent<string> OnLanguageChanged => Loaded.Changed;
+
+    private static Language Loaded => World.Current.Service<Language>();
 
     /// <summary>A language that cannot be read leaves no texts: then the keys are shown.</summary>
     public static void Load(string langName)
     {
-        (CurrentLang, _entries) = (langName, []);
+        (Loaded.Name, Loaded.Entries) = (langName, []);
         var file = $"{langName}.json";
         if (!Resources.Shipped.Has<string>(file))
         {
             Log.Error($"[LocalizationManager] File not found: {file}");
             return;
         }
-        try { _entries = JsonSerializer.Deserialize<Dictionary<string, string>>(Resources.Shipped.Load<string>(file)!) ?? []; }
+        try { Loaded.Entries = JsonSerializer.Deserialize<Dictionary<string, string>>(Resources.Shipped.Load<string>(file)!) ?? []; }
         catch (JsonException failure)
         {
             Log.Error($"[LocalizationManager] {file} is damaged: {failure.Message}");
@@ -35,10 +35,17 @@ public static class LocalizationManager
     public static string Get(string key, bool logMissing = true)
     {
         if (string.IsNullOrEmpty(key)) return key;
-        if (_entries.TryGetValue(key, out var text)) return text;
-        foreach (var (other, otherText) in _entries)
+        if (Loaded.Entries.TryGetValue(key, out var text)) return text;
+        foreach (var (other, otherText) in Loaded.Entries)
             if (other.Equals(key, StringComparison.OrdinalIgnoreCase)) return otherText;
         if (logMissing) Log.Warning($"[LocalizationManager] Missing key: {key}");
         return key;
+    }
+
+    private sealed class Language
+    {
+        public readonly SceneEvent<string> Changed = new();
+        public string Name = "en";
+        public Dictionary<string, string> Entries = [];
     }
 }
