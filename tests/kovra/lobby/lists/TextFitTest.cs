@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kovra.Engine;
 
 namespace Kovra.Tests.Lists;
@@ -52,20 +53,25 @@ public sealed class TextFitTest(LobbyServices services) : SignedInTest(services)
 
     private static IEnumerable<string> CrampedTexts(SceneObject canvas)
     {
-        var labels = canvas.FindAllInChildren<Label>();
-        foreach (var status in labels.Where(label => label.Name == "Status")) status.Text = Texts.Of(LongStatus);
+        foreach (var status in canvas.FindAllInChildren<Label>().Where(label => label.Name == "Status")) status.Text = Texts.Of(LongStatus);
         canvas.Find<Canvas>()!.Draw();
-        return labels.Where(label => label.Shaped.IsCut || SticksOut(label.Rect)).Select(label => label.SceneObject.Path)
-            .Concat(canvas.FindAllInChildren<Control>().Where(control => control.IsTextCut).Select(control => control.SceneObject.Path));
+        return canvas.FindAllInChildren<Graphic>().Where(IsCramped).Select(graphic => graphic.SceneObject.Path);
     }
 
-    /// <summary>A list gives a label the size that it asks for, even where the list itself is smaller.</summary>
-    private static bool SticksOut(RectTransform label)
+    private static bool IsCramped(Graphic graphic) => graphic switch
     {
-        var parent = (RectTransform)label.Parent!;
-        var low = parent.ToLocalPoint(label.ToWorldPoint(new(label.Rect.Position, 0)));
-        var room = parent.Rect;
-        return low.X < room.X - 1 || low.Y < room.Y - 1 || low.X + label.Rect.Width > room.XMax + 1 || low.Y + label.Rect.Height > room.YMax + 1;
+        Label label => label.Shaped.IsCut || SticksOut(label.Rect),
+        Control control => control.IsTextCut || SticksOut(control.Rect),
+        _ => false,
+    };
+
+    /// <summary>A list gives a widget the size that its text asks for, even where the list itself is smaller.</summary>
+    private static bool SticksOut(RectTransform widget)
+    {
+        var parent = (RectTransform)widget.Parent!;
+        var low = parent.ToLocalPoint(widget.ToWorldPoint(new(widget.Rect.Position, 0))).AsVector2() - parent.Rect.Position;
+        var spare = Vector2.Min(low, parent.Rect.Size - low - widget.Rect.Size);
+        return spare.X < -1 || spare.Y < -1;
     }
 
     private static void Show(TestLobby lobby, string panel, string? hiddenPart = null)
