@@ -40,7 +40,9 @@ public sealed class HttpTransfer
 
     public void Cancel() => _cancel.Cancel();
 
-    public TaskAwaiter<HttpAnswer> GetAwaiter() => Answer.GetAwaiter();
+    /// <summary>Goes on in a later frame however quick the service was, so what a caller locks meanwhile is always seen locked.</summary>
+    public ConfiguredTaskAwaitable<HttpAnswer>.ConfiguredTaskAwaiter GetAwaiter() =>
+        Answer.ConfigureAwait(ConfigureAwaitOptions.ContinueOnCapturedContext | ConfigureAwaitOptions.ForceYielding).GetAwaiter();
 
     private async Task<HttpAnswer> Run(CancellationToken cancellation)
     {

@@ -158,6 +158,22 @@ public sealed class HttpTest
     }
 
     [Fact]
+    public void An_answer_that_is_there_before_it_is_awaited_still_comes_with_the_next_frame()
+    {
+        using var world = new TestWorld();
+        using var server = new LocalServer((_, reply) => reply.Send(200, "Here"));
+        var transfer = Http.Send(new HttpRequest("GET", server.Address));
+        world.Until(() => transfer.IsDone);
+        var text = TextOf(transfer);
+        Assert.False(text.IsCompleted);
+        world.Frames();
+        Assert.True(text.IsCompleted);
+        Assert.Equal("Here", text.Result);
+
+        static async Task<string> TextOf(HttpTransfer transfer) => (await transfer).Text;
+    }
+
+    [Fact]
     public void Lines_arrive_in_order_on_the_main_loop_while_the_answer_goes_on()
     {
         using var world = new TestWorld();
