@@ -6,7 +6,7 @@ public static class Config
     public static int localPlayerLayer = ProjectLayers.NumberOf(ProjectLayers.LocalPlayer);
 
     /// <summary>Known once the lobby's menu or a room's network manager exists; each writes it.</summary>
-    public static CustomRuntimePlatform currentRuntimePlatform = CustomRuntimePlatform.WindowsEditor;
+    public static ref CustomRuntimePlatform currentRuntimePlatform => ref World.Current.Service<Device>().Kind;
 
     public static Key interactionKey = Key.E;
     public static Key scaleGizmoKey = Key.E;
@@ -28,4 +28,9 @@ public static class Config
     public static Key jumpKey = Key.Space;
 
     public static int LocalPlayerLayerMask => 1 << localPlayerLayer;
+
+    private sealed class Device
+    {
+        public CustomRuntimePlatform Kind = CustomRuntimePlatform.WindowsEditor;
+    }
 }
