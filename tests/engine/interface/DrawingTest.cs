@@ -58,6 +58,21 @@ public class DrawingTest
         }
     }
 
+    [Fact] public void A_text_that_shrinks_to_fit_loses_no_letter_at_any_width()
+    {
+        using var screen = new TestScreen();
+        var label = screen.Add<Label>("device", prepare: name => (name.Text, name.Wraps) = ("Microphone Array (USB Audio Device)", false));
+        foreach (var width in Enumerable.Range(210, 40))
+        {
+            label.Rect.SizeDelta = new(width, 40);
+            foreach (var shrinks in (bool[])[false, true])
+            {
+                label.FitsSize = shrinks;
+                Assert.Equal(!shrinks, label.Shaped.IsCut);
+            }
+        }
+    }
+
     [Fact] public void Persian_letters_are_joined()
     {
         var style = new TextStyle { Size = 40 };

@@ -87,7 +87,7 @@ public sealed class Label : Graphic
         bool Fits(float size)
         {
             var needed = new ShapedText(_text, _style with { Size = size, Ellipsis = false }, room.X).Size;
-            return needed.X <= room.X + 0.5f && needed.Y <= room.Y + 0.5f;
+            return needed.X <= room.X && needed.Y <= room.Y;
         }
     }
 
