@@ -2,18 +2,30 @@
 // The picture's opacity tells where lettering and other see-through things lie: those are smooth already, and stay sharp.
 #pragma shader Kovra/SmoothEdges
 #pragma texture _MainTex black
+#pragma keywords STRETCHED
 #pragma cull none
 #pragma shadows none
 #pragma light none
 
 float brightness(vec4 color) { return dot(color.rgb, vec3(0.35, 0.5, 0.15)); }
 
+vec4 at(int x, int y) { return texelFetch(_MainTex, ivec2(x, y), 0); }
+
 vec4 fragment() {
     vec2 pixel = 1.0 / vec2(textureSize(_MainTex, 0));
+    // At each corner of this pixel, the mean of the four that meet there.
+#ifdef STRETCHED
     vec4 own = texture(_MainTex, uv);
-    // Read at the corners of this pixel, each is the mean of four.
     vec4 a = texture(_MainTex, uv + vec2(-0.5, -0.5) * pixel), b = texture(_MainTex, uv + vec2(0.5, -0.5) * pixel);
     vec4 c = texture(_MainTex, uv + vec2(-0.5, 0.5) * pixel), d = texture(_MainTex, uv + vec2(0.5, 0.5) * pixel);
+#else
+    // The same from nine pixels, where a processor would read twenty.
+    ivec2 here = ivec2(gl_FragCoord.xy), low = max(here - 1, 0), high = min(here + 1, textureSize(_MainTex, 0) - 1);
+    vec4 own = at(here.x, here.y), below = at(here.x, low.y), above = at(here.x, high.y);
+    vec4 left = own + at(low.x, here.y), right = own + at(high.x, here.y);
+    vec4 a = (left + below + at(low.x, low.y)) * 0.25, b = (right + below + at(high.x, low.y)) * 0.25;
+    vec4 c = (left + above + at(low.x, high.y)) * 0.25, d = (right + above + at(high.x, high.y)) * 0.25;
+#endif
     float rising = brightness(d - a), falling = brightness(b - c);
     vec2 along = vec2(falling - rising, rising + falling);
 

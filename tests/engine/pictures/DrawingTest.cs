@@ -140,6 +140,33 @@ public class DrawingTest
         static int Greys(Picture picture) => picture.Pixels.Count(value => value is > 20 and < 235) / 3;
     }
 
+    [Fact] public void Two_cameras_in_one_picture_each_paint_with_their_own_view()
+    {
+        using var studio = new Studio();
+        var (up, down) = (studio.Camera, new SceneObject("Down").Add<Camera>());
+        (up.Background, up.Transform.Angles, down.Transform.Angles) = (CameraBackground.Sky, new Vector3(-90, 0, 0), new Vector3(90, 0, 0));
+        (down.Orthographic, down.Enabled) = (true, false);
+        var zenith = studio.Shoot().ColorAt(40, 45);
+
+        (up.Viewport, down.Viewport, down.Enabled) = (new Rect(0, 0, 0.5f, 1), new Rect(0.5f, 0, 0.5f, 1), true);
+        var both = studio.Shoot();
+        Studio.Same(zenith, both, 40, 45);
+        Assert.True(both.ColorAt(120, 45).B < zenith.B - 0.1f, "The second camera sees no ground.");
+    }
+
+    [Theory, InlineData(1), InlineData(0.5f)]
+    public void A_smoothed_picture_fills_the_window_to_its_corners_at_any_render_scale(float scale)
+    {
+        using var studio = new Studio();
+        (Engine.Screen.Current.Quality.SmoothsEdges, Engine.Screen.Current.Quality.RenderScale) = (true, scale);
+        studio.Camera.BackgroundColor = Color.White;
+        studio.Add(SimpleMesh.Wall(2, 2), Studio.Plain(Red), new Vector3(0, 0, 5));
+        var picture = studio.Shoot();
+        Studio.Same(Red, picture, 80, 45);
+        Studio.Same(Color.White, picture, 0, 0);
+        Studio.Same(Color.White, picture, 159, 89);
+    }
+
     [Fact] public void What_was_destroyed_gives_its_memory_on_the_device_back()
     {
         using var studio = new Studio();

@@ -1,11 +1,10 @@
 using System.Numerics;
-using System.Runtime.CompilerServices;
 using Silk.NET.OpenGL;
 
 namespace Kovra.Engine;
 
 /// <summary>Draws what one camera sees: first the shadows, then solid things, the sky, and what can be seen through.</summary>
-internal sealed unsafe class CameraPainter : IDisposable
+internal sealed class CameraPainter : IDisposable
 {
     private readonly World _world;
     private readonly DrawingQuality _quality;
@@ -18,7 +17,8 @@ internal sealed unsafe class CameraPainter : IDisposable
     private readonly RoomLight _roomLight;
     private readonly DepthPicture _solidDepth;
     private readonly LightTable _lights = new();
-    private readonly uint _sceneBlock, _noMesh;
+    private readonly ValueBlock _sceneBlock;
+    private readonly uint _noMesh;
     private SceneBlock _scene;
     private (Material?, int Sky, int Shaders) _captured;
 
@@ -31,8 +31,9 @@ internal sealed unsafe class CameraPainter : IDisposable
         _roomLight = new RoomLight(_gl);
         _solidDepth = new DepthPicture(_gl, InternalFormat.DepthComponent24, GpuPrograms.DepthUnit, isCompared: false);
         _noMesh = _gl.GenVertexArray();
-        _sceneBlock = _gl.GenBuffer();
-        _gl.BindBufferBase(BufferTargetARB.UniformBuffer, GpuPrograms.SceneBlock, _sceneBlock);
+        _sceneBlock = new ValueBlock(gpu, GpuPrograms.SceneBlock, GpuPrograms.SceneValuesUnit);
+        WriteScene();
+        _sceneBlock.Bind();
         _gl.Enable(EnableCap.DepthTest);
         _gl.Enable(EnableCap.TextureCubeMapSeamless);
         // Meshes without colours are white.
@@ -108,7 +109,7 @@ internal sealed unsafe class CameraPainter : IDisposable
         _skyLight.Dispose();
         _roomLight.Dispose();
         _solidDepth.Dispose();
-        _gl.DeleteBuffer(_sceneBlock);
+        _sceneBlock.Dispose();
         _gl.DeleteVertexArray(_noMesh);
     }
 
@@ -191,10 +192,5 @@ internal sealed unsafe class CameraPainter : IDisposable
         target.DrawInto();
     }
 
-    private void WriteScene()
-    {
-        _gl.BindBuffer(BufferTargetARB.UniformBuffer, _sceneBlock);
-        _gl.BufferData(BufferTargetARB.UniformBuffer, (nuint)Unsafe.SizeOf<SceneBlock>(), Unsafe.AsPointer(ref _scene),
-            BufferUsageARB.StreamDraw);
-    }
+    private void WriteScene() => _sceneBlock.Write(new ReadOnlySpan<SceneBlock>(in _scene), BufferUsageARB.StreamDraw);
 }

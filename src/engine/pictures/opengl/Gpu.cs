@@ -27,6 +27,7 @@ internal sealed class Gpu(GL gl) : IDisposable
     private const int TrianglesInAPortion = 30_000;
 
     private readonly List<(WeakReference Owner, GpuCopy Copy)> _kept = [];
+    private readonly string _version = gl.GetStringS(StringName.Version);
     private int _unpainted;
 
     public GL GL { get; } = gl;
@@ -35,6 +36,12 @@ internal sealed class Gpu(GL gl) : IDisposable
     public bool IsSoftware { get; } = gl.GetStringS(StringName.Renderer) is var name
         && (name.Contains("llvmpipe", StringComparison.OrdinalIgnoreCase) || name.Contains("softpipe", StringComparison.OrdinalIgnoreCase)
             || name.Contains("SwiftShader", StringComparison.OrdinalIgnoreCase));
+
+    /// <summary>
+    /// Mesa 22 fetches each number of a uniform anew for each pixel, which is a tenth of the work of a frame.
+    /// Not needed for a version with which "./run bench drawing" is as fast without it.
+    /// </summary>
+    public bool ReadsUniformsSlowly => IsSoftware && _version.Contains("Mesa 22.", StringComparison.Ordinal);
 
     public long Frame { get; private set; }
 

@@ -15,7 +15,7 @@ internal sealed class GpuMaterial : GpuCopy
     private readonly Material _material;
     private readonly MaterialValues? _overrides;
     private readonly uint[] _variants = new uint[(int)ShaderFlags.Capture * 2];
-    private readonly uint _block;
+    private readonly ValueBlock _block;
     private Shader _shader = null!;
     private string _keywords = "";
     private Texture?[] _textures = [];
@@ -26,7 +26,7 @@ internal sealed class GpuMaterial : GpuCopy
     private GpuMaterial(Gpu gpu, GpuPrograms programs, Material material, MaterialValues? overrides)
     {
         (_programs, _material, _overrides) = (programs, material, overrides);
-        _block = gpu.GL.GenBuffer();
+        _block = new ValueBlock(gpu, GpuPrograms.MaterialBlock, GpuPrograms.MaterialValuesUnit);
     }
 
     /// <summary>For sorting; what is drawn with one program should stand together.</summary>
@@ -78,7 +78,7 @@ internal sealed class GpuMaterial : GpuCopy
     public void Bind()
     {
         var gl = Gpu.GL;
-        gl.BindBufferBase(BufferTargetARB.UniformBuffer, GpuPrograms.MaterialBlock, _block);
+        _block.Bind();
         for (var i = 0; i < _textures.Length; i++)
         {
             var texture = GpuTexture.Of(Gpu, _textures[i].OrNone() ?? GpuTexture.PlainTexture(_textureProperties[i]),
@@ -88,7 +88,7 @@ internal sealed class GpuMaterial : GpuCopy
         }
     }
 
-    public override void Free() => Gpu.GL.DeleteBuffer(_block);
+    public override void Free() => _block.Dispose();
 
     private void Refresh((int, int, int) versions)
     {
@@ -115,9 +115,7 @@ internal sealed class GpuMaterial : GpuCopy
 
         _textureProperties = [.. _shader.Properties.Where(property => property.IsTexture)];
         _textures = [.. _textureProperties.Select(TextureFor)];
-        var numbers = MaterialLayout.Fill(_shader, ValueOf);
-        Gpu.GL.BindBuffer(BufferTargetARB.UniformBuffer, _block);
-        Gpu.GL.BufferData<float>(BufferTargetARB.UniformBuffer, numbers, BufferUsageARB.DynamicDraw);
+        _block.Write<float>(MaterialLayout.Fill(_shader, ValueOf), BufferUsageARB.DynamicDraw);
     }
 
     /// <summary>What lets a lit shader leave out work. "HAS_MainTex" and its like tell which textures are worth reading.</summary>

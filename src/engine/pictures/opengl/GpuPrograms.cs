@@ -9,11 +9,12 @@ internal sealed class GpuPrograms(Gpu gpu) : IDisposable
     // Places that every program and everyone who draws agree on.
     public const int SceneBlock = 0, MaterialBlock = 1;
     public const int ObjectsUnit = 0, ShapesUnit = 1, ShadowUnit = 2, SkyUnit = 3, DepthUnit = 4;
-    public const int RoomLightUnit = 5, RoomSideUnit = 6, FirstMaterialUnit = 7;
+    public const int RoomLightUnit = 5, RoomSideUnit = 6, SceneValuesUnit = 7, MaterialValuesUnit = 8, FirstMaterialUnit = 9;
 
     private static readonly (string Name, int Unit)[] SceneTextures =
         [("objects", ObjectsUnit), ("shapes", ShapesUnit), ("sunShadow", ShadowUnit), ("skyPicture", SkyUnit), ("solidDepth", DepthUnit),
-         ("roomLight", RoomLightUnit), ("roomSide", RoomSideUnit)];
+         ("roomLight", RoomLightUnit), ("roomSide", RoomSideUnit), ("SceneValues", SceneValuesUnit),
+         ("MaterialValues", MaterialValuesUnit)];
 
     private readonly Dictionary<(Shader, string Keywords, ShaderFlags, Lighting), uint> _programs = [];
 
@@ -99,7 +100,7 @@ internal sealed class GpuPrograms(Gpu gpu) : IDisposable
         return done != 0;
     }
 
-    private static (string Vertex, string Fragment) Assemble(Shader shader, string keywords, ShaderFlags flags, Lighting lighting)
+    private (string Vertex, string Fragment) Assemble(Shader shader, string keywords, ShaderFlags flags, Lighting lighting)
     {
         var head = new StringBuilder("#version 330 core\n");
         foreach (var keyword in keywords.Split(' ', StringSplitOptions.RemoveEmptyEntries)) head.Append($"#define {keyword}\n");
@@ -107,8 +108,8 @@ internal sealed class GpuPrograms(Gpu gpu) : IDisposable
             if (flag != ShaderFlags.None && flags.HasFlag(flag)) head.Append($"#define {NameOf(flag)}\n");
         foreach (var need in Enum.GetValues<Lighting>())
             if (need != Lighting.None && lighting.HasFlag(need)) head.Append($"#define {need.ToString().ToUpperInvariant()}\n");
-        head.Append(Shaders.Library("scene"));
-        head.Append(MaterialLayout.Declare(shader));
+        var (scene, material) = (Shaders.Library("scene"), MaterialLayout.Declare(shader));
+        head.Append(scene).Append(material);
 
         var ownVertex = shader.MovesVertices;
         var vertex = new StringBuilder().Append(head);
@@ -116,15 +117,18 @@ internal sealed class GpuPrograms(Gpu gpu) : IDisposable
         vertex.Append(Shaders.Library("vertex"));
         if (ownVertex) vertex.Append("#line 1 1\n").Append(shader.Text);
 
-        var fragment = new StringBuilder().Append(head).Append(Shaders.Library("fragment"));
+        var fragment = new StringBuilder().Append(head);
+        if (gpu.ReadsUniformsSlowly)
+            fragment.Append(ValueBlock.DeclareCopies("Scene", scene)).Append(ValueBlock.DeclareCopies("Material", material));
+        fragment.Append(Shaders.Library("fragment"));
         // Solid things throw the same shadow whatever they are made of.
         if (flags.HasFlag(ShaderFlags.DepthOnly) && !keywords.Contains(Shader.CutOutKeyword)) fragment.Append("void main() { }\n");
         else
         {
             if (shader.IsLit) fragment.Append(Shaders.Library("lighting"));
             fragment.Append("#line 1 1\n").Append(shader.Text);
-            fragment.Append(flags.HasFlag(ShaderFlags.DepthOnly) ? "\nvoid main() { fragment(); }\n"
-                : "\nvoid main() { pixel = fragment(); }\n");
+            fragment.Append("\nvoid main() { ").Append(gpu.ReadsUniformsSlowly ? "copyScene(); copyMaterial(); " : "");
+            fragment.Append(flags.HasFlag(ShaderFlags.DepthOnly) ? "fragment(); }\n" : "pixel = fragment(); }\n");
         }
         return (vertex.ToString(), fragment.ToString());
     }

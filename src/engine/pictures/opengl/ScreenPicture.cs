@@ -33,6 +33,7 @@ internal sealed class ScreenPicture(Gpu gpu, Screen screen, SheetPainter sheets)
         gl.BindFramebuffer(FramebufferTarget.Framebuffer, 0);
         if (IsSmoothed)
         {
+            _smoothing.SetKeyword("STRETCHED", (picture.Width, picture.Height) != (screen.Width, screen.Height));
             sheets.Draw(_smoothing, picture.Color, new Rect(0, 0, screen.Width, screen.Height));
             return;
         }
