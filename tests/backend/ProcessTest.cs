@@ -16,8 +16,12 @@ public sealed class ProcessTest
         {
             File.WriteAllBytes(file, certificate.Export(X509ContentType.Pkcs12));
             using var backend = new LocalBackend(null, "--certificate", file);
-            var trust = new X509ChainPolicy { TrustMode = X509ChainTrustMode.CustomRootTrust, CustomTrustStore = { authority.Certificate },
-                RevocationMode = X509RevocationMode.NoCheck };
+            var trust = new X509ChainPolicy
+            {
+                TrustMode = X509ChainTrustMode.CustomRootTrust,
+                CustomTrustStore = { authority.Certificate },
+                RevocationMode = X509RevocationMode.NoCheck
+            };
             using var client = new HttpClient(
                 new SocketsHttpHandler { SslOptions = new SslClientAuthenticationOptions { CertificateChainPolicy = trust } });
             var answer = client.GetAsync($"{backend.Address}/api/v1/getLatestDownloads").Result;

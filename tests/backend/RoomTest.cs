@@ -65,8 +65,16 @@ public sealed class RoomTest(SharedBackend shared) : IClassFixture<SharedBackend
     public void The_code_of_a_meeting_opens_it_for_others()
     {
         var host = shared.Guest();
-        var made = host.PostJson("addMeeting", new { name = "Kick-off", description = "", dateTime = "2030-06-28T14:30:00+03:30",
-            useSpace = false, assetBundle = 1, serverId = 1, userIds = new[] { 2 } })["data"]!["meeting"]!;
+        var made = host.PostJson("addMeeting", new
+        {
+            name = "Kick-off",
+            description = "",
+            dateTime = "2030-06-28T14:30:00+03:30",
+            useSpace = false,
+            assetBundle = 1,
+            serverId = 1,
+            userIds = new[] { 2 }
+        })["data"]!["meeting"]!;
         var code = (string)made["code"]!;
         Assert.Matches("^[0-9]{6}$", code);
 
@@ -76,8 +84,15 @@ public sealed class RoomTest(SharedBackend shared) : IClassFixture<SharedBackend
         Assert.Equal("7777", (string)found["port"]!);
         Assert.Contains("Kick-off", Names(shared.Jonas.Get("getUserMeetings")["data"]!["meetings"]!));
 
-        Assert.Equal(200, host.PostJson("editMeeting", new { meetingId = (int)made["id"]!, name = "Kick-off!", dateTime = "2030-06-29",
-            useSpace = false, assetBundle = 2, userIds = Array.Empty<int>() }).Status);
+        Assert.Equal(200, host.PostJson("editMeeting", new
+        {
+            meetingId = (int)made["id"]!,
+            name = "Kick-off!",
+            dateTime = "2030-06-29",
+            useSpace = false,
+            assetBundle = 2,
+            userIds = Array.Empty<int>()
+        }).Status);
         Assert.Equal("Kick-off!", (string)shared.Mina.Get($"getMeetingByCode/{code}")["data"]!["meeting"]!["name"]!);
         Assert.DoesNotContain("Kick-off!", Names(shared.Jonas.Get("getUserMeetings")["data"]!["meetings"]!));
 
@@ -117,8 +132,14 @@ public sealed class RoomTest(SharedBackend shared) : IClassFixture<SharedBackend
     {
         var guest = shared.Guest();
         foreach (var day in (int[])[1, 2, 3])
-            guest.PostJson("addMeeting", new { name = $"Day {day}", dateTime = $"2031-05-0{day}T10:00:00Z",
-                useSpace = false, assetBundle = 1, userIds = Array.Empty<int>() });
+            guest.PostJson("addMeeting", new
+            {
+                name = $"Day {day}",
+                dateTime = $"2031-05-0{day}T10:00:00Z",
+                useSpace = false,
+                assetBundle = 1,
+                userIds = Array.Empty<int>()
+            });
         guest.PostJson("addSpace", new { name = "Home", capacity = 5, assetBundleRoomId = 1, serverId = 1 });
 
         Assert.Equal(["Day 1", "Day 2", "Day 3", "Home"], Names(guest.Get("getMeetingsAndSpaces")["data"]!));

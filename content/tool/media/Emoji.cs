@@ -14,10 +14,16 @@ internal static class Emoji
     {
         ["smile"] = brush => Face(brush, Smile, -16, 16),
         ["wink"] = brush => Face(brush, $"{Smile} M9 -8 Q17 -15 25 -8", -16),
-        ["laugh"] = Laugh, ["love"] = Love, ["surprised"] = Surprised, ["sad"] = Sad, ["cool"] = Cool,
+        ["laugh"] = Laugh,
+        ["love"] = Love,
+        ["surprised"] = Surprised,
+        ["sad"] = Sad,
+        ["cool"] = Cool,
         ["thinking"] = brush => Face(brush, "M-10 23 L14 18 M-24 -22 H-10 M9 -26 Q17 -32 25 -25", -16, 16),
         ["heart"] = brush => Heart(brush, 0, 0, 1),
-        ["thumbs-up"] = ThumbsUp, ["party"] = Party, ["idea"] = Idea,
+        ["thumbs-up"] = ThumbsUp,
+        ["party"] = Party,
+        ["idea"] = Idea,
     };
 
     public static IEnumerable<string> Names => Painters.Keys;

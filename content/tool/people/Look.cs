@@ -62,9 +62,19 @@ internal sealed record Look
     /// <summary>Who a player is before an avatar is chosen. A part that is missing here could never be put on.</summary>
     public static readonly Look Base = new()
     {
-        Womanly = 0.4f, Skin = Rgb("#DDA985"), Iris = Rgb("#6E5232"), Lips = Rgb("#C67F6E"),
-        Hair = HairStyle.Parted, HairColor = Rgb("#6A4A35"), Glasses = GlassesStyle.Round, Frame = Rgb("#3A4270"),
-        Top = TopStyle.Tee, TopColor = Rgb("#3A9A90"), Trim = Rgb("#227F75"), Trousers = Rgb("#3A4270"), Shoes = Rgb("#E8E8EE"),
+        Womanly = 0.4f,
+        Skin = Rgb("#DDA985"),
+        Iris = Rgb("#6E5232"),
+        Lips = Rgb("#C67F6E"),
+        Hair = HairStyle.Parted,
+        HairColor = Rgb("#6A4A35"),
+        Glasses = GlassesStyle.Round,
+        Frame = Rgb("#3A4270"),
+        Top = TopStyle.Tee,
+        TopColor = Rgb("#3A9A90"),
+        Trim = Rgb("#227F75"),
+        Trousers = Rgb("#3A4270"),
+        Shoes = Rgb("#E8E8EE"),
     };
 
     /// <summary>0 to 1: figure, jaw, lashes and brows.</summary>

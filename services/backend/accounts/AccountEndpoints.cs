@@ -66,7 +66,10 @@ public sealed partial class AccountEndpoints(People people, SignIns signIns, Per
         }, Passwords.Hash(password)))!;
         return Answer.Data(new
         {
-            token = signIns.Begin(person), message = "Welcome to Kovra.", user = answers.User(person), customer = answers.Customer(person),
+            token = signIns.Begin(person),
+            message = "Welcome to Kovra.",
+            user = answers.User(person),
+            customer = answers.Customer(person),
         });
     }
 

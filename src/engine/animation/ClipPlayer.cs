@@ -17,7 +17,8 @@ public sealed class ClipPlayer : AnimatedBehaviour
     [NotInScenes] public ClipState? Current => Mix.Current;
 
     /// <summary>Seconds since the current clip began.</summary>
-    [NotInScenes] public float Time
+    [NotInScenes]
+    public float Time
     {
         get => (float)Mix.Time;
         set => Mix.Time = value;

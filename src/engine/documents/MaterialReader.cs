@@ -10,8 +10,11 @@ internal sealed class MaterialReader(DocumentContext context, ValueReader values
 {
     private static readonly Dictionary<string, string> KeywordsOfProperties = new()
     {
-        ["_BumpMap"] = "_NORMALMAP", ["_MetallicGlossMap"] = "_METALLICGLOSSMAP", ["_OcclusionMap"] = "_OCCLUSION",
-        ["_EmissionColor"] = "_EMISSION", ["_EmissionMap"] = "_EMISSION",
+        ["_BumpMap"] = "_NORMALMAP",
+        ["_MetallicGlossMap"] = "_METALLICGLOSSMAP",
+        ["_OcclusionMap"] = "_OCCLUSION",
+        ["_EmissionColor"] = "_EMISSION",
+        ["_EmissionMap"] = "_EMISSION",
     };
 
     public Material Read(Node node, ObjectPlan plan)

@@ -87,7 +87,12 @@ public sealed class ObjectPlan
     {
         var copy = new ObjectPlan(Name, parent)
         {
-            Tag = Tag, Layer = Layer, Active = Active, Position = Position, Rotation = Rotation, Scale = Scale,
+            Tag = Tag,
+            Layer = Layer,
+            Active = Active,
+            Position = Position,
+            Rotation = Rotation,
+            Scale = Scale,
         };
         copies[this] = copy;
         foreach (var component in _components)

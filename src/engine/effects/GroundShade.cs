@@ -28,7 +28,8 @@ public sealed class GroundShade : Renderer
     /// <summary>Metres across.</summary>
     public float Size { get; set; } = 1.1f;
 
-    [NotInScenes] public override Bounds Bounds =>
+    [NotInScenes]
+    public override Bounds Bounds =>
         new(Transform.Position - Vector3.UnitY * (Reach / 2), new Vector3(Size, Reach / 2 + Above, Size));
 
     protected internal override Mesh? DrawnMesh => _onFloor == null ? null : Spot;

@@ -25,7 +25,8 @@ public sealed class LineRenderer : Renderer
     }
 
     /// <summary>New points start at the origin.</summary>
-    [NotInScenes] public int PointCount
+    [NotInScenes]
+    public int PointCount
     {
         get => _points.Count;
         set
@@ -69,7 +70,8 @@ public sealed class LineRenderer : Renderer
     public void SetWidth(float start, float end) => (StartWidth, EndWidth) = (start, end);
     public void SetColors(Color start, Color end) => Colors = Gradient.Between(start, end);
 
-    [NotInScenes] public override Bounds Bounds
+    [NotInScenes]
+    public override Bounds Bounds
     {
         get
         {

@@ -98,7 +98,8 @@ public sealed class ParticleSystem : Renderer
 
     public void Clear() => Tell(static system => system._swarm.Clear());
 
-    [NotInScenes] public override Bounds Bounds =>
+    [NotInScenes]
+    public override Bounds Bounds =>
         Count == 0 ? new Bounds(Transform.Position, default) : InWorld ? _swarm.Bounds : _swarm.Bounds.Transformed(Transform.ToWorld);
 
     protected override void OnStarted()

@@ -31,7 +31,8 @@ public sealed class TrailRenderer : Renderer
 
     public void Clear() => _steps.Clear();
 
-    [NotInScenes] public override Bounds Bounds
+    [NotInScenes]
+    public override Bounds Bounds
     {
         get
         {

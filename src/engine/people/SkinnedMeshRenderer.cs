@@ -44,7 +44,8 @@ public class SkinnedMeshRenderer : Renderer
         if (shape >= 0 && shape < _weights.Length) _weights[shape] = weight;
     }
 
-    [NotInScenes] public override Bounds Bounds
+    [NotInScenes]
+    public override Bounds Bounds
     {
         get
         {

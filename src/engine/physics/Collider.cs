@@ -31,7 +31,8 @@ public abstract class Collider : Component
     }
 
     /// <summary>The nearest body on this object or above it.</summary>
-    [NotInScenes] public RigidBody? Body
+    [NotInScenes]
+    public RigidBody? Body
     {
         get
         {

@@ -49,7 +49,8 @@ public sealed class RigidBody : Component
     /// </summary>
     public bool IsSmooth { get; set; }
 
-    [NotInScenes] public Vector3 Velocity
+    [NotInScenes]
+    public Vector3 Velocity
     {
         get => Simulated?.Velocity ?? _velocity;
         set
@@ -60,7 +61,8 @@ public sealed class RigidBody : Component
         }
     }
 
-    [NotInScenes] public Vector3 AngularVelocity
+    [NotInScenes]
+    public Vector3 AngularVelocity
     {
         get => Simulated?.AngularVelocity ?? _angularVelocity;
         set

@@ -70,7 +70,8 @@ public sealed class Camera : Behaviour
     [NotInScenes] public bool DrawsToScreen => !Target.Exists() && Display == 0;
 
     /// <summary>Width and height of what it draws, in pixels.</summary>
-    [NotInScenes] public Vector2 PixelSize
+    [NotInScenes]
+    public Vector2 PixelSize
     {
         get
         {
@@ -80,11 +81,13 @@ public sealed class Camera : Behaviour
     }
 
     /// <summary>From the world to the camera's own space: x right, y up, z ahead. The object's size does not count.</summary>
-    [NotInScenes] public Matrix4x4 ToView =>
+    [NotInScenes]
+    public Matrix4x4 ToView =>
         Matrix4x4.CreateTranslation(-Transform.Position) * Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(Transform.WorldRotation));
 
     /// <summary>From the camera's space to the corners of its picture: -1 to 1 in each direction after the division by w.</summary>
-    [NotInScenes] public Matrix4x4 Projection
+    [NotInScenes]
+    public Matrix4x4 Projection
     {
         get
         {

@@ -17,14 +17,16 @@ public abstract class Renderer : Component
         set => _sharedMaterials = value ?? [];
     }
 
-    [NotInScenes] public Material? SharedMaterial
+    [NotInScenes]
+    public Material? SharedMaterial
     {
         get => _sharedMaterials.Length > 0 ? _sharedMaterials[0] : null;
         set => _sharedMaterials = value == null ? [] : [value, .. _sharedMaterials.Skip(1)];
     }
 
     /// <summary>The first material, copied for this renderer alone when it is first asked for.</summary>
-    [NotInScenes] public Material? Material
+    [NotInScenes]
+    public Material? Material
     {
         get
         {
@@ -70,7 +72,8 @@ public class MeshRenderer : Renderer
 {
     public Mesh? Mesh { get; set; }
 
-    [NotInScenes] public override Bounds Bounds =>
+    [NotInScenes]
+    public override Bounds Bounds =>
         Mesh.Exists() ? Mesh.Bounds.Transformed(Transform.ToWorld) : new Bounds(Transform.Position, default);
 
     protected internal override Mesh? DrawnMesh => Mesh.OrNone();

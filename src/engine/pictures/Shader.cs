@@ -27,7 +27,11 @@ public sealed class Shader
 
     private static readonly Dictionary<string, int> Queues = new()
     {
-        ["sky"] = SkyQueue, ["solid"] = 2000, ["cutout"] = CutOutQueue, ["blended"] = BlendedQueue, ["overlay"] = 4000,
+        ["sky"] = SkyQueue,
+        ["solid"] = 2000,
+        ["cutout"] = CutOutQueue,
+        ["blended"] = BlendedQueue,
+        ["overlay"] = 4000,
     };
 
     private readonly List<ShaderProperty> _properties = [];

@@ -14,7 +14,8 @@ public abstract class Component : EngineObject
 
     [NotInScenes] public Transform Transform => SceneObject.Transform;
 
-    [NotInScenes] public override string Name
+    [NotInScenes]
+    public override string Name
     {
         get => SceneObject?.Name ?? "";
         set => SceneObject.Name = value;

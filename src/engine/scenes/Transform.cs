@@ -21,7 +21,8 @@ public class Transform : Component
     /// </summary>
     public event Action<Transform>? Moved;
 
-    [NotInScenes] public Transform? Parent
+    [NotInScenes]
+    public Transform? Parent
     {
         get;
         private set;
@@ -50,32 +51,37 @@ public class Transform : Component
     }
 
     /// <summary>Degrees about x, y and z, read back in 0 to 360.</summary>
-    [NotInScenes] public Vector3 LocalAngles
+    [NotInScenes]
+    public Vector3 LocalAngles
     {
         get => _localRotation.ToAngles();
         set => LocalRotation = Rotation.FromAngles(value);
     }
 
-    [NotInScenes] public Vector3 Position
+    [NotInScenes]
+    public Vector3 Position
     {
         get { Refresh(); return _toWorld.Translation; }
         set => LocalPosition = Parent is { } parent ? parent.ToLocalPoint(value) : value;
     }
 
-    [NotInScenes] public Quaternion WorldRotation
+    [NotInScenes]
+    public Quaternion WorldRotation
     {
         get { Refresh(); return _rotation; }
         set => LocalRotation = Parent is { } parent ? Quaternion.Inverse(parent.WorldRotation) * value : value;
     }
 
-    [NotInScenes] public Vector3 Angles
+    [NotInScenes]
+    public Vector3 Angles
     {
         get => WorldRotation.ToAngles();
         set => WorldRotation = Rotation.FromAngles(value);
     }
 
     /// <summary>The size in the world. Only near the truth when turned objects stand below unevenly scaled ones.</summary>
-    [NotInScenes] public Vector3 WorldScale
+    [NotInScenes]
+    public Vector3 WorldScale
     {
         get
         {
@@ -92,7 +98,8 @@ public class Transform : Component
     [NotInScenes] public Vector3 Forward => Vector3.Transform(Vector3.UnitZ, WorldRotation);
 
     /// <summary>Takes a point of this object's space into the world: <c>Vector3.Transform(point, ToWorld)</c>.</summary>
-    [NotInScenes] public Matrix4x4 ToWorld
+    [NotInScenes]
+    public Matrix4x4 ToWorld
     {
         get { Refresh(); return _toWorld; }
     }
@@ -150,7 +157,8 @@ public class Transform : Component
     }
 
     /// <summary>Place among the children of the parent, or among the roots of the scene.</summary>
-    [NotInScenes] public int SiblingIndex
+    [NotInScenes]
+    public int SiblingIndex
     {
         get => Parent is { } parent ? parent._children.IndexOf(this) : SceneObject.Scene.IndexOfRoot(SceneObject);
         set

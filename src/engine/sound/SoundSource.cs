@@ -65,7 +65,8 @@ public sealed class SoundSource : Behaviour
     [NotInScenes] public bool IsPlaying => _voice is { HasEnded: false } && !_isPaused && IsActive && Clip.Exists();
 
     /// <summary>The place in the clip in seconds. Can be set while it plays.</summary>
-    [NotInScenes] public float PlayedSeconds
+    [NotInScenes]
+    public float PlayedSeconds
     {
         get => _voice is { HasEnded: false } voice && Clip.Exists() ? (float)voice.Playhead / Clip.Rate : 0;
         set

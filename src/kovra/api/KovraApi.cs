@@ -105,7 +105,11 @@ public sealed class KovraApi(ApiClient client)
     {
         var request = new CreateSpaceRequest
         {
-            name = name, description = description, capacity = capacity, assetBundleRoomId = assetBundleRoomId, serverId = serverId,
+            name = name,
+            description = description,
+            capacity = capacity,
+            assetBundleRoomId = assetBundleRoomId,
+            serverId = serverId,
         };
         return client.PostJsonAsync<CreateSpaceResponse>($"{V1}/addSpace", request, requiresAuth: true, ct);
     }

@@ -9,7 +9,8 @@ public sealed partial class KovraApiManager
     private const string NoTokenProvided = "NoTokenProvided";
 
     /// <summary>A copy of what the device remembers: what is changed on it counts when it is written back.</summary>
-    [NotInScenes, Secret] public User? CurrentUser
+    [NotInScenes, Secret]
+    public User? CurrentUser
     {
         get => ClientSessionManager.CurrentUser;
         set

@@ -123,9 +123,7 @@ public partial class MultiPlatformNetworkManager
         if (!TakeArguments(world.Settings.Arguments))
         {
             WriteInColour(ConsoleColor.Red, "Invalid args: appname -port -maxplayer");
-            // Long enough to be read in a window that closes with the program.
-            Thread.Sleep(5000);
-            world.Pace.Quit(1);
+            StartRoutine(QuitWhenRead());
             return;
         }
         WriteInColour(ConsoleColor.Green, $"Max Players: {MaxConnections}");
@@ -143,11 +141,20 @@ public partial class MultiPlatformNetworkManager
         return true;
     }
 
+    /// <summary>The line has to be read in a window that closes with the program.</summary>
+    private IEnumerator<Wait> QuitWhenRead()
+    {
+        yield return Wait.RealSeconds(5);
+        SceneObject.World.Pace.Quit(1);
+    }
+
     private static void WriteInColour(ConsoleColor colour, string line)
     {
         Log.Flush();
+#pragma warning disable RS0030 // These two lines answer the operator's command line; they are no part of the log.
         Console.ForegroundColor = colour;
         Console.WriteLine(line);
         Console.ResetColor();
+#pragma warning restore RS0030
     }
 }

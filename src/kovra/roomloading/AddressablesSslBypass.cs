@@ -20,5 +20,5 @@ public static class AddressablesSslBypass
     public static void ApplyCertificateBypass(HttpRequest request) => request.CertificateHandler ??= _sharedHandler;
 
     [BeforeFirstScene]
-    private static void InstallOnStartup() => EnsureInstalled();
+    internal static void InstallOnStartup() => EnsureInstalled();
 }

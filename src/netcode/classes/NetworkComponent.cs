@@ -15,7 +15,8 @@ public abstract class NetworkComponent : Behaviour
     private bool _isReading;
 
     /// <summary>The object that this component belongs to; none while there is none above it.</summary>
-    [NotInScenes] public NetworkObject? NetworkObject
+    [NotInScenes]
+    public NetworkObject? NetworkObject
     {
         get => field ??= SceneObject?.FindInParents<NetworkObject>(alsoInactive: true);
         internal set;

@@ -16,7 +16,8 @@ public sealed class NetworkObject : Behaviour
     private List<Renderer>? _hidden;
 
     /// <summary>Says which template a client has to make the object from; 0 for none. It follows from the template's name.</summary>
-    [NotInScenes] public uint AssetId
+    [NotInScenes]
+    public uint AssetId
     {
         get => field != 0 ? field : SceneObject.Template is { } template ? AssetIdOf(template) : 0;
         set;

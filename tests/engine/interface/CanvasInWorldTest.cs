@@ -5,7 +5,8 @@ namespace Kovra.Tests.Interface;
 
 public class CanvasInWorldTest
 {
-    [Fact] public void A_canvas_in_the_world_shows_its_page_and_a_film_behind_it()
+    [Fact]
+    public void A_canvas_in_the_world_shows_its_page_and_a_film_behind_it()
     {
         using var studio = new Studio(640, 360);
         studio.Camera.Orthographic = false;

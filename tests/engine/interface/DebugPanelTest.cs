@@ -5,7 +5,8 @@ namespace Kovra.Tests.Interface;
 
 public class DebugPanelTest
 {
-    [Fact] public void A_panel_tells_at_once_what_the_user_did()
+    [Fact]
+    public void A_panel_tells_at_once_what_the_user_did()
     {
         using var screen = new TestScreen();
         var tuner = new SceneObject("Tuner").Add<Tuner>();

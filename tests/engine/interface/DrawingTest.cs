@@ -58,7 +58,8 @@ public class DrawingTest
         }
     }
 
-    [Fact] public void A_text_that_shrinks_to_fit_loses_no_letter_at_any_width()
+    [Fact]
+    public void A_text_that_shrinks_to_fit_loses_no_letter_at_any_width()
     {
         using var screen = new TestScreen();
         var label = screen.Add<Label>("device", prepare: name => (name.Text, name.Wraps) = ("Microphone Array (USB Audio Device)", false));
@@ -73,14 +74,16 @@ public class DrawingTest
         }
     }
 
-    [Fact] public void Persian_letters_are_joined()
+    [Fact]
+    public void Persian_letters_are_joined()
     {
         var style = new TextStyle { Size = 40 };
         var apart = "سلام".Sum(letter => new ShapedText(letter.ToString(), style).Size.X);
         Assert.True(new ShapedText("سلام", style).Size.X < apart * 0.8f);
     }
 
-    [Fact] public void A_cropped_picture_fills_its_place_with_its_middle()
+    [Fact]
+    public void A_cropped_picture_fills_its_place_with_its_middle()
     {
         using var screen = new TestScreen();
         var stripes = new Picture(3, 1, [255, 0, 0, 255, 0, 255, 0, 255, 0, 0, 255, 255]) { Filter = TextureFilter.Sharp };
@@ -91,7 +94,8 @@ public class DrawingTest
             Assert.Equal(new Color(0, 1, 0, 1), picture.ColorAt(picture.Width / 2 + corner, picture.Height / 2 + corner));
     }
 
-    [Fact] public void Only_what_changed_is_drawn_again()
+    [Fact]
+    public void Only_what_changed_is_drawn_again()
     {
         using var screen = new TestScreen();
         var field = screen.Add<TextField>("field", 0, 100);
@@ -117,7 +121,8 @@ public class DrawingTest
         Assert.Empty(shown);
     }
 
-    [Fact] public void What_is_drawn_in_parts_looks_like_what_is_drawn_at_once()
+    [Fact]
+    public void What_is_drawn_in_parts_looks_like_what_is_drawn_at_once()
     {
         using var screen = new TestScreen();
         screen.Canvas.SceneObject.ActiveSelf = false;
@@ -152,7 +157,8 @@ public class DrawingTest
         }
     }
 
-    [Fact] public void A_screen_at_rest_costs_no_memory()
+    [Fact]
+    public void A_screen_at_rest_costs_no_memory()
     {
         using var screen = new TestScreen();
         var page = new WidgetPage(persian: false);
@@ -169,7 +175,8 @@ public class DrawingTest
         });
     }
 
-    [Fact] public void Later_and_higher_widgets_cover_the_others_and_groups_fade_them()
+    [Fact]
+    public void Later_and_higher_widgets_cover_the_others_and_groups_fade_them()
     {
         using var screen = new TestScreen();
         var red = screen.Add<Image>("red", prepare: image => image.Color = new Color(1, 0, 0));

@@ -4,7 +4,8 @@ namespace Kovra.Tests.Interface;
 
 public class FocusTest
 {
-    [Fact] public void Tab_goes_round_the_controls_that_can_be_worked()
+    [Fact]
+    public void Tab_goes_round_the_controls_that_can_be_worked()
     {
         using var screen = new TestScreen();
         var name = screen.Add<TextField>("name", 0, 100);
@@ -23,7 +24,8 @@ public class FocusTest
         Assert.True(send.IsSelected && !name.IsEditing);
     }
 
-    [Fact] public void Arrows_go_to_the_nearest_control_and_return_clicks_it()
+    [Fact]
+    public void Arrows_go_to_the_nearest_control_and_return_clicks_it()
     {
         using var screen = new TestScreen();
         var clicked = "";
@@ -39,7 +41,8 @@ public class FocusTest
         Assert.Equal("below", clicked);
     }
 
-    [Fact] public void A_screen_with_an_order_of_its_own_decides_where_tab_goes()
+    [Fact]
+    public void A_screen_with_an_order_of_its_own_decides_where_tab_goes()
     {
         using var screen = new TestScreen();
         screen.Add<TextField>("first", 0, 100);
@@ -50,7 +53,8 @@ public class FocusTest
         Assert.True(own.IsSelected);
     }
 
-    [Fact] public void Space_after_a_click_jumps_and_does_not_click_again()
+    [Fact]
+    public void Space_after_a_click_jumps_and_does_not_click_again()
     {
         using var screen = new TestScreen();
         var (button, clicks) = (screen.Add<Button>("button"), 0);
@@ -63,7 +67,8 @@ public class FocusTest
         Assert.Equal(2, clicks);
     }
 
-    [Fact] public void The_focus_leaves_what_is_hidden()
+    [Fact]
+    public void The_focus_leaves_what_is_hidden()
     {
         using var screen = new TestScreen();
         var field = screen.Add<TextField>("field");
@@ -77,7 +82,8 @@ public class FocusTest
         Assert.Null(screen.Input.TextEntry);
     }
 
-    [Fact] public void From_field_to_field_there_is_no_frame_in_which_the_window_would_drop_letters()
+    [Fact]
+    public void From_field_to_field_there_is_no_frame_in_which_the_window_would_drop_letters()
     {
         using var screen = new TestScreen();
         var first = screen.Add<TextField>("name", 0, 100);
@@ -88,7 +94,8 @@ public class FocusTest
         Assert.Equal(TextEntryKind.Password, screen.Input.TextEntry?.Kind);
     }
 
-    [Fact] public void An_open_list_takes_the_keys_until_something_is_chosen()
+    [Fact]
+    public void An_open_list_takes_the_keys_until_something_is_chosen()
     {
         using var screen = new TestScreen();
         var colours = screen.Add<Dropdown>("colours", prepare: list => (list.Options, list.Value) = (["red", "green", "blue"], 1));
@@ -112,7 +119,8 @@ public class FocusTest
         Assert.Equal([2, 0], changes);
     }
 
-    [Fact] public void The_open_list_of_an_enlarged_dropdown_is_enlarged_too_and_hangs_below_it()
+    [Fact]
+    public void The_open_list_of_an_enlarged_dropdown_is_enlarged_too_and_hangs_below_it()
     {
         using var screen = new TestScreen();
         var colours = screen.Add<Dropdown>("colours", prepare: list => list.Options = ["red", "green"]);

@@ -29,7 +29,8 @@ public class LayoutTest
         Near(new Vector2(wide, high), child.Size);
     }
 
-    [Fact] public void A_scaled_canvas_keeps_its_reference_size_in_a_window_of_the_same_shape()
+    [Fact]
+    public void A_scaled_canvas_keeps_its_reference_size_in_a_window_of_the_same_shape()
     {
         using var screen = new TestScreen();
         var scaler = screen.Canvas.SceneObject.Add<CanvasScaler>();
@@ -41,7 +42,8 @@ public class LayoutTest
         Assert.Equal(1, screen.Canvas.ScaleFactor);
     }
 
-    [Fact] public void A_text_that_grows_in_a_row_is_as_high_as_it_is_at_the_width_that_it_gets()
+    [Fact]
+    public void A_text_that_grows_in_a_row_is_as_high_as_it_is_at_the_width_that_it_gets()
     {
         using var screen = new TestScreen();
         var row = screen.Add<ListLayout>("row", prepare: row => (row.Direction, row.FitsHeight) = (ListDirection.Horizontal, true));
@@ -53,7 +55,8 @@ public class LayoutTest
         Assert.InRange(rect.Size.Y, Theme.BodyText, 2 * Theme.BodyText);
     }
 
-    [Fact] public void A_list_shares_its_room_and_grows_with_its_texts()
+    [Fact]
+    public void A_list_shares_its_room_and_grows_with_its_texts()
     {
         using var screen = new TestScreen();
         var list = screen.Add<ListLayout>("list", prepare: list => list.FitsHeight = true);
@@ -77,7 +80,8 @@ public class LayoutTest
         Assert.Equal(44, rect.Size.Y, 0.01f);
     }
 
-    [Fact] public void A_canvas_for_Persian_readers_begins_on_the_right()
+    [Fact]
+    public void A_canvas_for_Persian_readers_begins_on_the_right()
     {
         using var screen = new TestScreen();
         var corner = screen.Add<Button>("corner");
@@ -92,7 +96,8 @@ public class LayoutTest
         Assert.Equal(new Vector2(10, 0), corner.Rect.AnchoredPosition);
     }
 
-    [Fact] public void An_object_keeps_its_place_on_the_screen_when_it_changes_its_parent()
+    [Fact]
+    public void An_object_keeps_its_place_on_the_screen_when_it_changes_its_parent()
     {
         using var screen = new TestScreen();
         var (from, to) = (screen.Add<Image>("from", -200, 50), screen.Add<Image>("to", 130, -40));

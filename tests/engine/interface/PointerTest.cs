@@ -5,7 +5,8 @@ namespace Kovra.Tests.Interface;
 
 public class PointerTest
 {
-    [Fact] public void A_click_reaches_the_button_under_the_mouse_and_no_other()
+    [Fact]
+    public void A_click_reaches_the_button_under_the_mouse_and_no_other()
     {
         using var screen = new TestScreen();
         var (left, right) = (Counted(screen, "left", -200), Counted(screen, "right", 200));
@@ -13,7 +14,8 @@ public class PointerTest
         Assert.Equal((1, 0), (left.Clicks, right.Clicks));
     }
 
-    [Fact] public void The_second_half_of_a_double_click_does_not_reach_what_has_taken_the_place_of_the_first_button()
+    [Fact]
+    public void The_second_half_of_a_double_click_does_not_reach_what_has_taken_the_place_of_the_first_button()
     {
         using var screen = new TestScreen();
         var (below, above) = (Counted(screen, "below", 0), Counted(screen, "above", 0));
@@ -57,7 +59,8 @@ public class PointerTest
         Assert.Equal(0, clicks);
     }
 
-    [Fact] public void A_press_that_ends_elsewhere_is_no_click()
+    [Fact]
+    public void A_press_that_ends_elsewhere_is_no_click()
     {
         using var screen = new TestScreen();
         var counted = Counted(screen, "button", 0);
@@ -70,7 +73,8 @@ public class PointerTest
         Assert.Equal(0, counted.Clicks);
     }
 
-    [Fact] public void Dragging_a_list_by_one_of_its_buttons_scrolls_and_does_not_click()
+    [Fact]
+    public void Dragging_a_list_by_one_of_its_buttons_scrolls_and_does_not_click()
     {
         using var screen = new TestScreen();
         var view = screen.Add<ScrollView>("list");
@@ -93,7 +97,8 @@ public class PointerTest
         Assert.Equal(1, view.Position.Y);
     }
 
-    [Fact] public void Each_finger_knows_whether_it_is_over_the_interface()
+    [Fact]
+    public void Each_finger_knows_whether_it_is_over_the_interface()
     {
         using var screen = new TestScreen();
         var button = screen.Add<Button>("button");
@@ -107,7 +112,8 @@ public class PointerTest
         Assert.False(screen.Events.IsPointerOver(0) || button.IsPressed || button.IsHovered);
     }
 
-    [Fact] public void A_ray_works_a_canvas_that_stands_in_the_world()
+    [Fact]
+    public void A_ray_works_a_canvas_that_stands_in_the_world()
     {
         using var screen = new TestScreen();
         var board = new SceneObject("Board");
@@ -126,7 +132,8 @@ public class PointerTest
         Assert.False(screen.Events.IsPointerOver(PointerEvent.FirstRay));
     }
 
-    [Fact] public void The_mouse_works_a_canvas_in_the_world_as_the_camera_sees_it()
+    [Fact]
+    public void The_mouse_works_a_canvas_in_the_world_as_the_camera_sees_it()
     {
         using var screen = new TestScreen();
         var eye = new SceneObject("Eye").Add<Camera>();

@@ -24,7 +24,8 @@ public class ScreenDocumentTest
                     Button: { text: Join, look: primary, clicked: { Server: Choose(0) } }
         """;
 
-    [Fact] public void A_screen_is_described_in_a_few_lines()
+    [Fact]
+    public void A_screen_is_described_in_a_few_lines()
     {
         using var test = new TestWorld();
         test.World.Scenes.LoadNow("Form", new Resources(new TestFiles(("Form.scene.yaml", Form))).Load<SceneDocument>("Form")!.Make);

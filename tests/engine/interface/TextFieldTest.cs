@@ -26,7 +26,8 @@ public class TextFieldTest
         Assert.Equal(expected, field.Text);
     }
 
-    [Fact] public void Changes_are_told_once_and_only_when_something_changed()
+    [Fact]
+    public void Changes_are_told_once_and_only_when_something_changed()
     {
         using var screen = new TestScreen();
         var field = screen.Add<TextField>("field");
@@ -43,7 +44,8 @@ public class TextFieldTest
         Assert.Equal(["a", "bc"], told);
     }
 
-    [Fact] public void A_pasted_code_reaches_the_listener_whole_although_the_field_takes_one_digit()
+    [Fact]
+    public void A_pasted_code_reaches_the_listener_whole_although_the_field_takes_one_digit()
     {
         using var screen = new TestScreen();
         var field = screen.Add<TextField>("digit", prepare: field => (field.Limit, field.Content) = (1, TextContent.Integer));
@@ -62,7 +64,8 @@ public class TextFieldTest
         Assert.Equal("7", field.Text);
     }
 
-    [Fact] public void A_password_is_never_copied()
+    [Fact]
+    public void A_password_is_never_copied()
     {
         using var screen = new TestScreen();
         var field = screen.Add<TextField>("password", prepare: field => field.Content = TextContent.Password);
@@ -75,7 +78,8 @@ public class TextFieldTest
         Assert.Equal(TextEntryKind.Password, screen.Input.TextEntry!.Kind);
     }
 
-    [Fact] public void What_the_input_method_composes_is_no_text_yet()
+    [Fact]
+    public void What_the_input_method_composes_is_no_text_yet()
     {
         using var screen = new TestScreen();
         var field = screen.Add<TextField>("field");
@@ -89,7 +93,8 @@ public class TextFieldTest
         Assert.Equal("a日", field.Text);
     }
 
-    [Fact] public void A_held_key_repeats()
+    [Fact]
+    public void A_held_key_repeats()
     {
         using var screen = new TestScreen();
         var field = screen.Add<TextField>("field");
@@ -102,7 +107,8 @@ public class TextFieldTest
         Assert.InRange(field.Text.Length, 0, 5);
     }
 
-    [Fact] public void The_mouse_places_the_caret_and_selects()
+    [Fact]
+    public void The_mouse_places_the_caret_and_selects()
     {
         using var screen = new TestScreen();
         var field = screen.Add<TextField>("field", prepare: field => field.Text = "first second third");

@@ -52,8 +52,12 @@ public sealed class CurveTest
     [InlineData(GradientMode.Blend, 0.9f, 0, 1)]
     public void A_gradient_mixes_the_colours_of_its_keys(GradientMode mode, float time, float red, float blue)
     {
-        var gradient = new Gradient { Mode = mode, ColorKeys = [new(new Color(0, 0, 1), 0.5f), new(new Color(1, 0, 0), 0)],
-            AlphaKeys = [new(0.5f, 0)] };
+        var gradient = new Gradient
+        {
+            Mode = mode,
+            ColorKeys = [new(new Color(0, 0, 1), 0.5f), new(new Color(1, 0, 0), 0)],
+            AlphaKeys = [new(0.5f, 0)]
+        };
         Assert.Equal(new Color(red, 0, blue, 0.5f), gradient.Evaluate(time));
     }
 

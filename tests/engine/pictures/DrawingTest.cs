@@ -7,7 +7,8 @@ public class DrawingTest
 {
     private static readonly Color Red = new(0.8f, 0.2f, 0.1f), Green = new(0.1f, 0.7f, 0.3f), Blue = new(0.1f, 0.2f, 0.9f);
 
-    [Fact] public void A_face_keeps_more_of_its_triangles_at_a_distance_than_a_plain_ball()
+    [Fact]
+    public void A_face_keeps_more_of_its_triangles_at_a_distance_than_a_plain_ball()
     {
         var (plain, face) = (TrianglesOfFarBall(hasShapes: false), TrianglesOfFarBall(hasShapes: true));
         Assert.True(face >= plain * 2, $"{face} triangles for the face, {plain} for the ball");
@@ -34,7 +35,8 @@ public class DrawingTest
         static int Drawn() => Engine.Screen.Current.Statistics.Triangles;
     }
 
-    [Fact] public void An_unlit_thing_shows_its_own_colour_where_it_stands()
+    [Fact]
+    public void An_unlit_thing_shows_its_own_colour_where_it_stands()
     {
         using var studio = new Studio();
         studio.Add(SimpleMesh.Box(), Studio.Plain(Red), new Vector3(1, 0, 5));
@@ -44,7 +46,8 @@ public class DrawingTest
         Studio.Same(Color.Black, picture, 96, 30);
     }
 
-    [Fact] public void Each_camera_sees_its_layers_and_the_higher_order_lies_on_top()
+    [Fact]
+    public void Each_camera_sees_its_layers_and_the_higher_order_lies_on_top()
     {
         using var studio = new Studio();
         studio.Add(SimpleMesh.Box(), Studio.Plain(Red), new Vector3(-1, 0, 5)).SceneObject.Layer = 8;
@@ -60,7 +63,8 @@ public class DrawingTest
         Studio.Same(Green, both, 96, 45);
     }
 
-    [Fact] public void See_through_things_cover_each_other_by_distance_unless_an_order_is_given()
+    [Fact]
+    public void See_through_things_cover_each_other_by_distance_unless_an_order_is_given()
     {
         using var studio = new Studio();
         Material Glass(Color color) => new Material(Shaders.Sprite).SetColor(Material.MainColor, color.WithAlpha(0.5f));
@@ -73,7 +77,8 @@ public class DrawingTest
         Studio.Same(Color.Lerp(Color.Lerp(Green, Red, 0.5f), Blue, 0.5f), studio.Shoot(), 80, 45);
     }
 
-    [Fact] public void Something_always_on_top_shows_through_a_wall()
+    [Fact]
+    public void Something_always_on_top_shows_through_a_wall()
     {
         using var studio = new Studio();
         studio.Add(SimpleMesh.Wall(4, 4), Studio.Plain(Green), new Vector3(0, 0, 3));
@@ -81,7 +86,8 @@ public class DrawingTest
         Studio.Same(Red, studio.Shoot(), 80, 45);
     }
 
-    [Fact] public void Only_front_faces_are_drawn_also_when_a_thing_is_mirrored()
+    [Fact]
+    public void Only_front_faces_are_drawn_also_when_a_thing_is_mirrored()
     {
         using var studio = new Studio();
         var wall = studio.Add(SimpleMesh.Wall(2, 2), Studio.Plain(Red), new Vector3(0, 0, 5));
@@ -92,7 +98,8 @@ public class DrawingTest
         Studio.Same(Color.Black, studio.Shoot(), 80, 45);
     }
 
-    [Fact] public void A_picture_stands_upright_and_a_changed_part_of_it_is_shown()
+    [Fact]
+    public void A_picture_stands_upright_and_a_changed_part_of_it_is_shown()
     {
         using var studio = new Studio();
         var picture = new Picture(2, 2, [255, 0, 0, 255, 0, 255, 0, 255, 0, 0, 255, 255, 255, 255, 255, 255]) { Filter = TextureFilter.Sharp };
@@ -110,7 +117,8 @@ public class DrawingTest
         Studio.Same(new Color(1, 0, 1), shown, 72, 53);
     }
 
-    [Fact] public void The_colours_of_vertices_show_as_they_are()
+    [Fact]
+    public void The_colours_of_vertices_show_as_they_are()
     {
         using var studio = new Studio();
         var wall = SimpleMesh.Wall(2, 2);
@@ -119,7 +127,8 @@ public class DrawingTest
         Studio.Same(Red, studio.Shoot(), 80, 45);
     }
 
-    [Fact] public void Edges_are_smoothed_without_samples_but_see_through_things_stay_sharp()
+    [Fact]
+    public void Edges_are_smoothed_without_samples_but_see_through_things_stay_sharp()
     {
         using var studio = new Studio();
         var wall = studio.Add(SimpleMesh.Wall(3, 3), Studio.Plain(Color.White), new Vector3(0, 0, 5));
@@ -140,7 +149,8 @@ public class DrawingTest
         static int Greys(Picture picture) => picture.Pixels.Count(value => value is > 20 and < 235) / 3;
     }
 
-    [Fact] public void Two_cameras_in_one_picture_each_paint_with_their_own_view()
+    [Fact]
+    public void Two_cameras_in_one_picture_each_paint_with_their_own_view()
     {
         using var studio = new Studio();
         var (up, down) = (studio.Camera, new SceneObject("Down").Add<Camera>());
@@ -167,7 +177,8 @@ public class DrawingTest
         Studio.Same(Color.White, picture, 159, 89);
     }
 
-    [Fact] public void What_was_destroyed_gives_its_memory_on_the_device_back()
+    [Fact]
+    public void What_was_destroyed_gives_its_memory_on_the_device_back()
     {
         using var studio = new Studio();
         studio.Shoot();
@@ -185,7 +196,8 @@ public class DrawingTest
         Assert.Equal(before, device.KeptCount);
     }
 
-    [Fact] public void Values_of_one_renderer_leave_the_shared_material_alone()
+    [Fact]
+    public void Values_of_one_renderer_leave_the_shared_material_alone()
     {
         using var studio = new Studio();
         var shared = Studio.Plain(Green);
@@ -196,7 +208,8 @@ public class DrawingTest
         Studio.Same(Green, picture, 96, 45);
     }
 
-    [Fact] public void Things_of_one_mesh_and_material_take_one_call()
+    [Fact]
+    public void Things_of_one_mesh_and_material_take_one_call()
     {
         using var studio = new Studio();
         var (mesh, material) = (SimpleMesh.Box(0.2f), Studio.Plain(Red));
@@ -205,7 +218,8 @@ public class DrawingTest
         Assert.Equal(new DrawingStatistics(1, 50 * 12, 50), Engine.Screen.Current.Statistics);
     }
 
-    [Fact] public void A_camera_draws_into_a_texture_that_others_show()
+    [Fact]
+    public void A_camera_draws_into_a_texture_that_others_show()
     {
         using var studio = new Studio();
         studio.Add(SimpleMesh.Box(), Studio.Plain(Red), new Vector3(50, 1, 5));
@@ -231,7 +245,8 @@ public class DrawingTest
         Studio.Same(Red, texture.Read()!, 32, 16);
     }
 
-    [Fact] public void Behind_an_opaque_page_no_camera_draws_and_an_unchanged_page_is_not_drawn_again()
+    [Fact]
+    public void Behind_an_opaque_page_no_camera_draws_and_an_unchanged_page_is_not_drawn_again()
     {
         using var studio = new Studio();
         var box = studio.Add(SimpleMesh.Box(), Studio.Plain(Red), new Vector3(0, 0, 5));
@@ -250,7 +265,8 @@ public class DrawingTest
         Studio.Same(Color.Lerp(Red, Blue, 0.5f), studio.Shoot(), 80, 45);
     }
 
-    [Fact] public void Broken_things_are_named_in_the_log_and_seen()
+    [Fact]
+    public void Broken_things_are_named_in_the_log_and_seen()
     {
         using var studio = new Studio();
         studio.Add(SimpleMesh.Box(), new Material("No/Such") { Name = "Lost" }, new Vector3(0, 0, 5));

@@ -9,7 +9,8 @@ public class LightTest
     private static readonly Material Matt =
         new Material(Shaders.Standard).SetColor(Material.MainColor, new Color(0.7f, 0.7f, 0.7f)).SetFloat("roughnessFactor", 1);
 
-    [Fact] public void The_sun_lights_what_faces_it_and_throws_a_shadow_behind_things()
+    [Fact]
+    public void The_sun_lights_what_faces_it_and_throws_a_shadow_behind_things()
     {
         using var studio = Dark();
         Shine(LightType.Sun, default, new Vector3(45, 0, 0));
@@ -29,7 +30,8 @@ public class LightTest
         Studio.Same(Color.Black, studio.Shoot(), 120, 45);
     }
 
-    [Fact] public void The_outline_of_a_round_thing_stays_lit_where_its_normals_point_a_little_away()
+    [Fact]
+    public void The_outline_of_a_round_thing_stays_lit_where_its_normals_point_a_little_away()
     {
         using var studio = Dark();
         Shine(LightType.Sun, default, new Vector3(90, 0, 0));
@@ -40,7 +42,8 @@ public class LightTest
         Assert.InRange(studio.Shoot().ColorAt(80, 45).G, 0.3f, 1);
     }
 
-    [Fact] public void A_shadow_is_drawn_once_while_its_thing_stands_and_follows_it_when_it_moves_or_goes()
+    [Fact]
+    public void A_shadow_is_drawn_once_while_its_thing_stands_and_follows_it_when_it_moves_or_goes()
     {
         using var studio = Dark();
         Shine(LightType.Sun, default, new Vector3(45, 0, 0));
@@ -62,7 +65,8 @@ public class LightTest
         Studio.Same(lit, studio.Shoot(), 80, 53);
     }
 
-    [Fact] public void Fog_takes_its_share_on_each_metre()
+    [Fact]
+    public void Fog_takes_its_share_on_each_metre()
     {
         using var studio = Dark();
         (Atmosphere.Current.FogColor, Atmosphere.Current.FogDensity) = (new Color(0.7f, 0, 0), 0.1f);
@@ -71,7 +75,8 @@ public class LightTest
         Studio.Same((new Color(0.7f, 0, 0).Linear * share).Gamma, studio.Shoot(), 80, 45);
     }
 
-    [Fact] public void A_lamp_fades_to_nothing_at_its_range_and_a_spot_at_the_edge_of_its_cone()
+    [Fact]
+    public void A_lamp_fades_to_nothing_at_its_range_and_a_spot_at_the_edge_of_its_cone()
     {
         using var studio = Dark();
         studio.Add(SimpleMesh.Wall(12, 8), Matt, new Vector3(0, 0, 6));
@@ -88,7 +93,8 @@ public class LightTest
         Studio.Same(Color.Black, picture, 92, 45);
     }
 
-    [Fact] public void The_sky_lights_each_side_with_its_own_colour()
+    [Fact]
+    public void The_sky_lights_each_side_with_its_own_colour()
     {
         using var studio = Dark();
         Picture Side(byte red, byte green, byte blue) => new(1, 1, [red, green, blue, 255]);
@@ -104,7 +110,8 @@ public class LightTest
         Assert.True(right.R > right.G, $"Turned to the red side: {right}");
     }
 
-    [Fact] public void A_panorama_has_its_middle_ahead_and_its_right_half_to_the_right()
+    [Fact]
+    public void A_panorama_has_its_middle_ahead_and_its_right_half_to_the_right()
     {
         using var studio = new Studio();
         var picture = new Picture(4, 2);

@@ -5,7 +5,8 @@ namespace Kovra.Tests;
 
 public class MeshSimplifierTest
 {
-    [Fact] public void A_ball_stays_a_closed_ball_with_far_fewer_triangles()
+    [Fact]
+    public void A_ball_stays_a_closed_ball_with_far_fewer_triangles()
     {
         // Its texture has a seam from pole to pole, where two vertices share each place.
         var ball = SimpleMesh.Sphere(1, 48);
@@ -24,7 +25,8 @@ public class MeshSimplifierTest
         }
     }
 
-    [Fact] public void A_flat_sheet_loses_its_inner_corners_and_keeps_its_outline()
+    [Fact]
+    public void A_flat_sheet_loses_its_inner_corners_and_keeps_its_outline()
     {
         const int side = 30;
         var positions = new Vector3[side * side];

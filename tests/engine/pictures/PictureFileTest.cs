@@ -19,7 +19,8 @@ public sealed class PictureFileTest
         Studio.Same(new Color(0, 0, 1), picture, 20, 40, tolerance: 0.04f);
     }
 
-    [Fact] public void A_huge_picture_is_refused_by_its_head_alone()
+    [Fact]
+    public void A_huge_picture_is_refused_by_its_head_alone()
     {
         var file = PictureFile.ToJpeg(new Picture(8, 8));
         // Height and width follow the mark of the first frame.
@@ -29,7 +30,8 @@ public sealed class PictureFileTest
         Assert.Contains("too large: 61680 x 61680", trouble);
     }
 
-    [Fact] public void A_broken_file_is_named_in_the_log_and_shown_as_a_checkerboard()
+    [Fact]
+    public void A_broken_file_is_named_in_the_log_and_shown_as_a_checkerboard()
     {
         using var test = new TestWorld();
         var file = Path.GetTempFileName();

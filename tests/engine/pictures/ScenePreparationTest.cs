@@ -16,7 +16,8 @@ public sealed class ScenePreparationTest : IDisposable
 
     private static Engine.Screen Screen => Engine.Screen.Current;
 
-    [Fact] public void A_new_scene_is_shown_after_some_frames_and_looks_as_if_it_had_been_drawn_at_once()
+    [Fact]
+    public void A_new_scene_is_shown_after_some_frames_and_looks_as_if_it_had_been_drawn_at_once()
     {
         Assert.True(Screen.IsPreparing);
         for (var frame = 0; frame < 100 && Screen.IsPreparing; frame++) _studio.World.Step(0.02f);
@@ -27,13 +28,15 @@ public sealed class ScenePreparationTest : IDisposable
         Assert.Equal(_studio.Shoot().Pixels, prepared.Pixels);
     }
 
-    [Fact] public void A_screenshot_does_not_wait_for_it()
+    [Fact]
+    public void A_screenshot_does_not_wait_for_it()
     {
         Studio.Same(Color.White, Screen.Capture()!, 16, 45);
         Assert.False(Screen.IsPreparing);
     }
 
-    [Fact] public void What_is_destroyed_meanwhile_is_left_out()
+    [Fact]
+    public void What_is_destroyed_meanwhile_is_left_out()
     {
         foreach (var renderer in Search.All<MeshRenderer>()) renderer.Mesh!.Destroy();
         for (var frame = 0; frame < 100 && Screen.IsPreparing; frame++) _studio.World.Step(0.02f);

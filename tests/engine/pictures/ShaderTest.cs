@@ -11,7 +11,8 @@ public sealed class ShaderTest : IDisposable
 
     public ShaderTest() => _shaders = Shaders.Add(_folder.FullName);
 
-    [Fact] public void A_changed_text_shows_while_the_program_runs_and_a_broken_one_is_named()
+    [Fact]
+    public void A_changed_text_shows_while_the_program_runs_and_a_broken_one_is_named()
     {
         Write("return vec4(0, 1, 0, 1);");
         _studio.Add(SimpleMesh.Wall(2, 2), new Material("Test/Own"), new Vector3(0, 0, 5));
@@ -48,7 +49,8 @@ public sealed class ShaderTest : IDisposable
         Assert.Equal(Shaders.Names.Count(), Engine.Screen.Current.Statistics.Objects);
     }
 
-    [Fact] public void Rehearsals_behind_a_page_leave_no_trace_on_it_or_in_the_room()
+    [Fact]
+    public void Rehearsals_behind_a_page_leave_no_trace_on_it_or_in_the_room()
     {
         var (screen, wall) = (Engine.Screen.Current, _studio.Add(SimpleMesh.Wall(4, 4), new Material(Shaders.Standard), new Vector3(0, 0, 5)));
         new SceneObject("Sun").Add<Light>().Type = LightType.Sun;

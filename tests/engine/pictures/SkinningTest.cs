@@ -31,7 +31,8 @@ public sealed class SkinningTest : IDisposable
         Assert.Equal(new PixelArea(72 - 16, 37, 16 + 16 + 24 - 4, 16), Covered());
     }
 
-    [Fact] public void A_bone_that_is_missing_holds_its_vertices_at_the_place_of_the_object()
+    [Fact]
+    public void A_bone_that_is_missing_holds_its_vertices_at_the_place_of_the_object()
     {
         _square.Mesh = Square(_ => new(1, 0, 0, 0, Vector4.UnitX), bones: 2);
         var bone = new SceneObject("Bone", _square.Transform).Transform;
@@ -45,7 +46,8 @@ public sealed class SkinningTest : IDisposable
         Assert.Equal(new PixelArea(72, 37, 16, 16), Covered());
     }
 
-    [Fact] public void Blend_shapes_add_up_by_their_weights_and_another_mesh_begins_without()
+    [Fact]
+    public void Blend_shapes_add_up_by_their_weights_and_another_mesh_begins_without()
     {
         var mesh = _square.Mesh = WithShapes();
         Assert.Equal(-1, mesh.FindBlendShape("Wide"));
@@ -70,7 +72,8 @@ public sealed class SkinningTest : IDisposable
         }
     }
 
-    [Fact] public void A_crowd_takes_the_calls_of_one_person_and_its_frames_allocate_nothing()
+    [Fact]
+    public void A_crowd_takes_the_calls_of_one_person_and_its_frames_allocate_nothing()
     {
         new SceneObject("Sun").Add<Light>().Type = LightType.Sun;
         var (mesh, material) = (Square(_ => new(0, 0, 0, 0, Vector4.UnitX), bones: 1), new Material(Shaders.Standard));

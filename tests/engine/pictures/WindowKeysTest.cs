@@ -10,8 +10,12 @@ public sealed unsafe class WindowKeysTest : IDisposable
 {
     private static readonly Dictionary<char, SDL_Keycode> Keys = new()
     {
-        ['⇥'] = SDL_Keycode.SDLK_TAB, ['⏎'] = SDL_Keycode.SDLK_RETURN, ['⌤'] = SDL_Keycode.SDLK_KP_ENTER,
-        ['⌫'] = SDL_Keycode.SDLK_BACKSPACE, ['⌦'] = SDL_Keycode.SDLK_DELETE, ['←'] = SDL_Keycode.SDLK_LEFT,
+        ['⇥'] = SDL_Keycode.SDLK_TAB,
+        ['⏎'] = SDL_Keycode.SDLK_RETURN,
+        ['⌤'] = SDL_Keycode.SDLK_KP_ENTER,
+        ['⌫'] = SDL_Keycode.SDLK_BACKSPACE,
+        ['⌦'] = SDL_Keycode.SDLK_DELETE,
+        ['←'] = SDL_Keycode.SDLK_LEFT,
     };
 
     private readonly Studio _studio = new(640, 360);
@@ -36,7 +40,8 @@ public sealed unsafe class WindowKeysTest : IDisposable
         Assert.Equal((inTitle, inNote), (title.Text, note.Text));
     }
 
-    [Fact] public void Delete_takes_what_was_selected_before_the_next_letter_can()
+    [Fact]
+    public void Delete_takes_what_was_selected_before_the_next_letter_can()
     {
         var field = AddField(new SceneObject("Canvas").Add<Canvas>(), 0);
         field.Activate();

@@ -123,8 +123,8 @@ public sealed class LifeOfObjectsTest : IDisposable
         Assert.Null(first.Done.Result);
     }
 
-    [BeforeFirstScene] private static void Before() => Steps.Add($"before {Search.First<Witness>(alsoInactive: true) != null}");
-    [AfterFirstScene] private static void After() => Steps.Add("after");
+    [BeforeFirstScene] internal static void Before() => Steps.Add($"before {Search.First<Witness>(alsoInactive: true) != null}");
+    [AfterFirstScene] internal static void After() => Steps.Add("after");
 
     [Fact]
     public void Start_hooks_run_once_around_the_creation_of_the_first_scene()

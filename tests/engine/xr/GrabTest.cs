@@ -19,7 +19,8 @@ public sealed class GrabTest : IDisposable
 
     public void Dispose() => _user.Dispose();
 
-    [Fact] public void Two_hands_carry_turn_and_stretch_a_thing_and_it_stays_with_the_one_that_holds_on()
+    [Fact]
+    public void Two_hands_carry_turn_and_stretch_a_thing_and_it_stays_with_the_one_that_holds_on()
     {
         _plank.SceneObject.Add<GrabScaler>(scaler => scaler.MaximumRatio = 1.5f);
         _user.Left.MoveTo(-0.4f, 1, 1).Grip();
@@ -61,7 +62,8 @@ public sealed class GrabTest : IDisposable
         Near(new Vector3(speed, 0, 0), _body.Velocity, within: 0.05f);
     }
 
-    [Fact] public void A_ray_takes_what_no_wall_hides_and_an_attach_point_brings_it_to_the_hand()
+    [Fact]
+    public void A_ray_takes_what_no_wall_hides_and_an_attach_point_brings_it_to_the_hand()
     {
         _plank.AttachPoint = new SceneObject("Handle", _plank.Transform).Transform;
         _plank.AttachPoint.LocalPosition = new Vector3(0.5f, 0, 0);
@@ -76,7 +78,8 @@ public sealed class GrabTest : IDisposable
         Near(new Vector3(0, 1, 0), _plank.AttachPoint.Position);
     }
 
-    [Fact] public void Listeners_hear_in_their_order_and_one_may_refuse_the_grab()
+    [Fact]
+    public void Listeners_hear_in_their_order_and_one_may_refuse_the_grab()
     {
         var heard = new List<string>();
         _plank.HoverEntered.AddListener(_ => heard.Add("hover"));
@@ -112,7 +115,8 @@ public sealed class GrabTest : IDisposable
         Assert.Null(_user.Right.Direct.Hovered);
     }
 
-    [Fact] public void A_thing_for_one_hand_goes_over_to_the_second()
+    [Fact]
+    public void A_thing_for_one_hand_goes_over_to_the_second()
     {
         _plank.TakesSeveralHands = false;
         _user.Left.MoveTo(-0.4f, 1, 1).Grip();
@@ -120,7 +124,8 @@ public sealed class GrabTest : IDisposable
         Assert.Equal([_user.Right.Direct], _plank.Selectors);
     }
 
-    [Fact] public void Carrying_and_pointing_take_no_memory()
+    [Fact]
+    public void Carrying_and_pointing_take_no_memory()
     {
         _user.Right.MoveTo(0, 1, 1).Grip();
         _user.Left.Stick(0, 1);

@@ -37,7 +37,8 @@ public class HeadsetTest
         Assert.Equal(["seen", "lost"], heard);
     }
 
-    [Fact] public void The_primary_button_of_the_right_hand_is_the_jump_button()
+    [Fact]
+    public void The_primary_button_of_the_right_hand_is_the_jump_button()
     {
         using var user = new Wearer();
         user.Right.Device.FedPrimary = true;
@@ -45,7 +46,8 @@ public class HeadsetTest
         Assert.True(Input.WentDown("Jump"));
     }
 
-    [Fact] public void On_a_server_it_is_all_there_and_nothing_moves()
+    [Fact]
+    public void On_a_server_it_is_all_there_and_nothing_moves()
     {
         using var test = new TestWorld(usual => usual with { Device = DeviceKind.Server });
         var hand = new SceneObject("Hand");

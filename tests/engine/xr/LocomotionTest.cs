@@ -10,7 +10,8 @@ public sealed class LocomotionTest : IDisposable
 
     public void Dispose() => _user.Dispose();
 
-    [Fact] public void A_teleport_puts_the_feet_where_the_arc_ended_when_the_stick_comes_back()
+    [Fact]
+    public void A_teleport_puts_the_feet_where_the_arc_ended_when_the_stick_comes_back()
     {
         Floor().SceneObject.Add<TeleportArea>();
         var arrivals = 0;
@@ -59,7 +60,8 @@ public sealed class LocomotionTest : IDisposable
         Assert.Equal(0, Rotation.Difference(heading, _user.Area.Heading), 0.1f);
     }
 
-    [Fact] public void One_push_turns_one_step_on_the_spot_and_a_walk_follows_the_eyes_up_to_a_wall()
+    [Fact]
+    public void One_push_turns_one_step_on_the_spot_and_a_walk_follows_the_eyes_up_to_a_wall()
     {
         Floor();
         Box(new Vector3(3.5f, 1, 0), new Vector3(1, 2, 20));
@@ -75,7 +77,8 @@ public sealed class LocomotionTest : IDisposable
         Near(new Vector3(2.75f, 0, 1), _user.Area.Feet, within: 0.1f);
     }
 
-    [Fact] public void Gravity_brings_the_user_down_unless_it_is_switched_off()
+    [Fact]
+    public void Gravity_brings_the_user_down_unless_it_is_switched_off()
     {
         Floor();
         _user.Area.PlaceFeet(new Vector3(0, 2, 0));

@@ -37,7 +37,8 @@ public sealed class RayPointersTest : IDisposable
         Assert.Equal(clicks, _clicks);
     }
 
-    [Fact] public void A_hand_that_trembles_still_clicks_in_a_list_and_its_stick_does_not_teleport_there()
+    [Fact]
+    public void A_hand_that_trembles_still_clicks_in_a_list_and_its_stick_does_not_teleport_there()
     {
         var list = new SceneObject("List", _board.Transform).Add<ScrollView>();
         list.Rect.Place = Place.Fill;
@@ -48,7 +49,8 @@ public sealed class RayPointersTest : IDisposable
         Assert.False(_user.Right.Stick(0, 1).Arc.IsAiming);
     }
 
-    [Fact] public void The_mouse_aims_the_simulated_hand_at_what_lies_under_it()
+    [Fact]
+    public void The_mouse_aims_the_simulated_hand_at_what_lies_under_it()
     {
         Input.State.FeedMouse(_button.Rect.ScreenPoint!.Value, Vector2.One);
         Input.State.FeedMouseButton(0, true);
@@ -58,7 +60,8 @@ public sealed class RayPointersTest : IDisposable
         Assert.True(_user.Right.Ray.IsOverInterface);
     }
 
-    [Fact] public void Keys_that_are_typed_into_a_field_do_not_work_the_hand()
+    [Fact]
+    public void Keys_that_are_typed_into_a_field_do_not_work_the_hand()
     {
         var field = new SceneObject("Field", _board.Transform).Add<TextField>();
         _user.Right.MoveTo(0, 1.3f, 0).PointAt(field.Transform.Position).Trigger().Trigger(false);

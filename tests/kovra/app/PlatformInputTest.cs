@@ -4,7 +4,8 @@ namespace Kovra.Tests;
 
 public class PlatformInputTest
 {
-    [Fact] public void A_controller_presses_Space_and_no_other_key()
+    [Fact]
+    public void A_controller_presses_Space_and_no_other_key()
     {
         using var test = new TestWorld();
         Input.State.Named.FeedJump(true);
@@ -30,7 +31,8 @@ public class PlatformInputTest
         Assert.IsType(after, Assert.Single(Search.All<PointerModule>()));
     }
 
-    [Fact] public void Canvases_in_the_world_get_the_camera_of_a_new_scene_in_its_first_frame()
+    [Fact]
+    public void Canvases_in_the_world_get_the_camera_of_a_new_scene_in_its_first_frame()
     {
         using var test = new TestWorld();
         var setup = new SceneObject("Setup").Add<PlatformInputSetup>(slow => slow.canvasRefreshInterval = 100);

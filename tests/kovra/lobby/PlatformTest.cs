@@ -35,7 +35,8 @@ public sealed class PlatformTest : IDisposable
         Assert.Equal(isHeadset ? 0.75f : 1, Headset.Current.EyeTextureScale);
     }
 
-    [Fact] public void In_a_headset_the_ray_writes_into_a_field_with_the_keys_in_the_world()
+    [Fact]
+    public void In_a_headset_the_ray_writes_into_a_field_with_the_keys_in_the_world()
     {
         using var lobby = Open(DeviceKind.Headset);
         foreach (var name in (string[])["Login_Identifier", "Key ABC", "Key M", "Key abc", "Key i", "Key x", "Key Delete", "Key 7"]) lobby.Click(name);

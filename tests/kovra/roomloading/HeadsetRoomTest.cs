@@ -19,7 +19,8 @@ public sealed class HeadsetRoomTest : IDisposable
 
     public void Dispose() => _test.Dispose();
 
-    [Fact] public void After_the_fix_the_rays_of_a_rig_from_before_teleport_in_the_room()
+    [Fact]
+    public void After_the_fix_the_rays_of_a_rig_from_before_teleport_in_the_room()
     {
         InteractionManager own = null!;
         var room = _test.World.Scenes.LoadNow("Room", _ =>
@@ -37,7 +38,8 @@ public sealed class HeadsetRoomTest : IDisposable
         Assert.All(Search.All<RayInteractor>(), ray => Assert.Equal(ray is TeleportRay ? "Manager" : "Old manager", ray.Manager!.Name));
     }
 
-    [Fact] public void Anchors_and_snap_volumes_get_only_what_they_lack()
+    [Fact]
+    public void Anchors_and_snap_volumes_get_only_what_they_lack()
     {
         var root = new SceneObject("Content");
         var (ownProvider, chosen) = (root.Add<TeleportProvider>(), _rig.FindInChildren<TeleportProvider>());
@@ -52,7 +54,8 @@ public sealed class HeadsetRoomTest : IDisposable
         Assert.Equal((bare, whole), (empty.Interactable, aimed.Interactable));
     }
 
-    [Fact] public void The_report_names_what_is_wrong_with_an_area()
+    [Fact]
+    public void The_report_names_what_is_wrong_with_an_area()
     {
         new SceneObject("Stage").Add<TeleportArea>(area => area.Layers = InteractionMask.Default);
         new SceneObject("Diagnostic").Add<XRTeleportDiagnostic>();
@@ -70,7 +73,8 @@ public sealed class HeadsetRoomTest : IDisposable
         void Note(LogLevel level, string text) => lines.Add(text);
     }
 
-    [Fact] public void The_first_tuner_waits_for_the_headset_and_a_later_one_goes()
+    [Fact]
+    public void The_first_tuner_waits_for_the_headset_and_a_later_one_goes()
     {
         Headset.Current.IsReady = false;
         new SceneObject("Tuner").Add<XRPerformanceTuner>();

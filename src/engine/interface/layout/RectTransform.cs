@@ -52,14 +52,16 @@ public sealed class RectTransform : Transform, IOnScreen
     /// The size itself where the anchors meet; else how much larger it is than the space between them. As long as it is
     /// not set, a widget takes its natural size.
     /// </summary>
-    [NotInScenes] public Vector2 SizeDelta
+    [NotInScenes]
+    public Vector2 SizeDelta
     {
         get => _sizeDelta ?? new Vector2(_anchorMin.X == _anchorMax.X ? NaturalSize.X : 0, _anchorMin.Y == _anchorMax.Y ? NaturalSize.Y : 0);
         set => _sizeDelta = value;
     }
 
     /// <summary>What scene documents set and copies keep: a copy of a widget in its natural size still follows its text.</summary>
-    [InScenes] private Vector2? _sizeDelta
+    [InScenes]
+    private Vector2? _sizeDelta
     {
         get;
         set
@@ -85,7 +87,8 @@ public sealed class RectTransform : Transform, IOnScreen
     }
 
     /// <summary>From the lower left anchor to the rectangle's lower left corner.</summary>
-    [NotInScenes] public Vector2 OffsetMin
+    [NotInScenes]
+    public Vector2 OffsetMin
     {
         get => _anchoredPosition - SizeDelta * _pivot;
         set
@@ -97,7 +100,8 @@ public sealed class RectTransform : Transform, IOnScreen
     }
 
     /// <summary>From the upper right anchor to the rectangle's upper right corner.</summary>
-    [NotInScenes] public Vector2 OffsetMax
+    [NotInScenes]
+    public Vector2 OffsetMax
     {
         get => _anchoredPosition + SizeDelta * (Vector2.One - _pivot);
         set
@@ -112,18 +116,21 @@ public sealed class RectTransform : Transform, IOnScreen
     public bool Mirrors { get; set { field = value; MarkMoved(); } } = true;
 
     /// <summary>In its own space, so (0, 0) is the pivot.</summary>
-    [NotInScenes] public Rect Rect
+    [NotInScenes]
+    public Rect Rect
     {
         get { Refresh(); return _rect; }
     }
 
-    [NotInScenes] public Vector2 Size
+    [NotInScenes]
+    public Vector2 Size
     {
         get => Rect.Size;
         set => SizeDelta += value - Size;
     }
 
-    [NotInScenes] public override Vector3 LocalPosition
+    [NotInScenes]
+    public override Vector3 LocalPosition
     {
         get { Refresh(); return base.LocalPosition; }
         set
@@ -136,7 +143,8 @@ public sealed class RectTransform : Transform, IOnScreen
     }
 
     /// <summary>True below a canvas that is laid out from right to left.</summary>
-    [NotInScenes] public bool IsMirrored
+    [NotInScenes]
+    public bool IsMirrored
     {
         get { Refresh(); return _isMirrored; }
     }
@@ -145,7 +153,8 @@ public sealed class RectTransform : Transform, IOnScreen
     public Vector2 FromScreen(Vector2 screenPoint) => RootCanvas is { } canvas && canvas.Locate(this, screenPoint) is { } point ? point : default;
 
     /// <summary>Where a pointer has to go to meet its middle; null while it cannot be seen.</summary>
-    [NotInScenes] public Vector2? ScreenPoint
+    [NotInScenes]
+    public Vector2? ScreenPoint
     {
         get
         {

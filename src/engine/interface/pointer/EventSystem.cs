@@ -19,7 +19,8 @@ public sealed class EventSystem : Behaviour
     public static EventSystem? Current => Search.First<EventSystem>();
 
     /// <summary>The object that gets the keys. Null takes the focus from everybody.</summary>
-    [NotInScenes] public SceneObject? Selected
+    [NotInScenes]
+    public SceneObject? Selected
     {
         get => _selected is { Active: true } selected && selected.Exists() ? selected : null;
         set

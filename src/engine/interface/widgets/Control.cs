@@ -24,7 +24,8 @@ public abstract class Control : Graphic, IHoverable, IPressable, ISelectable
     }
 
     /// <summary>Its own switch and those of all opacity groups above it.</summary>
-    [NotInScenes] public bool IsInteractable
+    [NotInScenes]
+    public bool IsInteractable
     {
         get
         {

@@ -27,7 +27,8 @@ public sealed class ScrollView : Graphic, IMask, IDraggable, IScrollable
     public SceneEvent<Vector2> Scrolled { get; } = new();
 
     /// <summary>0 at the beginning, 1 at the end; x for sideways and y for downwards.</summary>
-    [NotInScenes] public Vector2 Position
+    [NotInScenes]
+    public Vector2 Position
     {
         get
         {

@@ -250,8 +250,10 @@ public sealed unsafe class Window : IDisposable
         var (area, density) = (wanted.Area, SDL_GetWindowPixelDensity(_window));
         var place = new SDL_Rect
         {
-            x = (int)(area.X / density), y = (int)((_size.Height - area.YMax) / density),
-            w = (int)(area.Width / density), h = (int)(area.Height / density),
+            x = (int)(area.X / density),
+            y = (int)((_size.Height - area.YMax) / density),
+            w = (int)(area.Width / density),
+            h = (int)(area.Height / density),
         };
         SDL_SetTextInputArea(_window, &place, 0);
         if (!wasTyping) SDL_StartTextInput(_window);

@@ -8,7 +8,8 @@ public sealed class TrackedPoseDriver : Behaviour
 {
     public PoseSource Source { get; set; }
 
-    [NotInScenes] public TrackedDevice Device => Source switch
+    [NotInScenes]
+    public TrackedDevice Device => Source switch
     {
         PoseSource.LeftHand => Headset.Of(SceneObject.World).Left,
         PoseSource.RightHand => Headset.Of(SceneObject.World).Right,

@@ -23,7 +23,9 @@ public sealed class BoneCopier : Behaviour
         foreach (var bone in BonesBelow(armature))
             poseAsset.bones.Add(new BonePoseEntry
             {
-                path = GetBonePath(armature, bone), localPosition = bone.LocalPosition, localRotation = bone.LocalRotation,
+                path = GetBonePath(armature, bone),
+                localPosition = bone.LocalPosition,
+                localRotation = bone.LocalRotation,
             });
         Log.Info($"[BoneCopier] Copied {poseAsset.bones.Count} bones from '{armature.Name}'.");
         return poseAsset.bones.Count;

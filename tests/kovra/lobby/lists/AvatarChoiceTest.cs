@@ -6,7 +6,8 @@ public sealed class AvatarChoiceTest(LobbyServices services) : SignedInTest(serv
 {
     private const string Panel = "AvatartSelection_Panel", Confirm = "Button_SelectAvatar";
 
-    [Fact] public void The_own_avatar_is_marked_and_another_one_is_taken_once_the_backend_agrees()
+    [Fact]
+    public void The_own_avatar_is_marked_and_another_one_is_taken_once_the_backend_agrees()
     {
         var lobby = SignIn();
         lobby.Click("Avatar_Button");
@@ -28,7 +29,8 @@ public sealed class AvatarChoiceTest(LobbyServices services) : SignedInTest(serv
         Assert.EndsWith("/3.glb", ClientSessionManager.SelectedAvatarGlbUrl);
     }
 
-    [Fact] public void A_newcomer_whose_catalogue_did_not_come_tries_again_and_ends_on_the_dashboard()
+    [Fact]
+    public void A_newcomer_whose_catalogue_did_not_come_tries_again_and_ends_on_the_dashboard()
     {
         Services.Backend.Trouble(new { path = "/api/v1/getAvatarUrls", status = 502, times = 0 });
         var lobby = SignIn(Emma, endsOn: Panel);
@@ -47,7 +49,8 @@ public sealed class AvatarChoiceTest(LobbyServices services) : SignedInTest(serv
         Assert.False(lobby.Navigation.CanGoBack());
     }
 
-    [Fact] public void Fixed_rows_take_the_avatars_in_order_and_those_left_over_are_hidden()
+    [Fact]
+    public void Fixed_rows_take_the_avatars_in_order_and_those_left_over_are_hidden()
     {
         var lobby = SignIn(Jonas);
         var screens = lobby.Screens;
@@ -60,7 +63,8 @@ public sealed class AvatarChoiceTest(LobbyServices services) : SignedInTest(serv
         Assert.Equal([2], Marked());
     }
 
-    [Fact] public void The_chooser_with_fixed_buttons_shows_one_model_and_sends_the_place_of_its_button()
+    [Fact]
+    public void The_chooser_with_fixed_buttons_shows_one_model_and_sends_the_place_of_its_button()
     {
         var lobby = SignIn(Sara);
         var chooser = new SceneObject("Chooser").Add<AvatarSelectionUI>(made =>

@@ -5,7 +5,8 @@ namespace Kovra.Tests.Lists;
 /// <summary>The user goes elsewhere, or signs out, with things half done.</summary>
 public sealed class LeavingTest(LobbyServices services) : SignedInTest(services)
 {
-    [Fact] public void The_next_person_finds_nothing_of_the_one_before()
+    [Fact]
+    public void The_next_person_finds_nothing_of_the_one_before()
     {
         var lobby = SignIn();
         lobby.Click("Spaces_Button");
@@ -29,7 +30,8 @@ public sealed class LeavingTest(LobbyServices services) : SignedInTest(services)
         Assert.DoesNotContain(lobby["Screen"].FindAllInChildren<AvatarListItem>(), row => row.selectionHighlight!.Enabled);
     }
 
-    [Fact] public void Spaces_that_come_after_the_logout_are_not_shown()
+    [Fact]
+    public void Spaces_that_come_after_the_logout_are_not_shown()
     {
         var lobby = SignIn();
         Services.Backend.Trouble(new { path = "/api/v1/getSpace", delay = 1 });
@@ -39,7 +41,8 @@ public sealed class LeavingTest(LobbyServices services) : SignedInTest(services)
         Assert.Equal("AuthPanel", lobby.Panel);
     }
 
-    [Fact] public void A_meeting_that_is_found_after_the_user_went_back_is_not_entered()
+    [Fact]
+    public void A_meeting_that_is_found_after_the_user_went_back_is_not_entered()
     {
         var lobby = SignIn();
         lobby.Click("Meetings_Button");
@@ -49,7 +52,8 @@ public sealed class LeavingTest(LobbyServices services) : SignedInTest(services)
         Assert.Equal(("Lobby_Windows", 7777), (World.Current.Scenes.Active.Name, (int)ClientSessionManager.ScenePort));
     }
 
-    [Fact] public void An_avatar_that_is_saved_after_the_logout_is_not_kept_on_the_device()
+    [Fact]
+    public void An_avatar_that_is_saved_after_the_logout_is_not_kept_on_the_device()
     {
         var lobby = SignIn(Sara);
         lobby.Click("Avatar_Button");

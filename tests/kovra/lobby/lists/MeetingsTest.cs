@@ -36,7 +36,8 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
         Assert.Equal(port, ClientSessionManager.ScenePort);
     }
 
-    [Fact] public void A_wrong_code_is_looked_up_once_and_makes_room_for_the_right_one_in_Persian_digits()
+    [Fact]
+    public void A_wrong_code_is_looked_up_once_and_makes_room_for_the_right_one_in_Persian_digits()
     {
         var lobby = SignIn();
         lobby.World.ExpectError("Status: 404");
@@ -69,7 +70,8 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
         lobby.Until(() => Search.ByName("Table") != null);
     }
 
-    [Fact] public void The_form_says_what_it_lacks_and_stays_usable_whatever_fails()
+    [Fact]
+    public void The_form_says_what_it_lacks_and_stays_usable_whatever_fails()
     {
         var lobby = OpenForm();
         Submit("Meeting name is required.");
@@ -118,7 +120,8 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
         Assert.Equal(sent, time);
     }
 
-    [Fact] public void The_list_of_meetings_offers_those_that_are_not_locked()
+    [Fact]
+    public void The_list_of_meetings_offers_those_that_are_not_locked()
     {
         var lobby = SignIn();
         var rows = new SceneObject("Meetings", lobby.Screens.Transform);
@@ -131,7 +134,8 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
         Assert.Contains("Weekly planning", offered[true]);
     }
 
-    [Fact] public void A_card_shows_a_meeting_with_its_code_and_answers_for_the_last_one_it_was_given()
+    [Fact]
+    public void A_card_shows_a_meeting_with_its_code_and_answers_for_the_last_one_it_was_given()
     {
         var lobby = SignIn();
         var card = Resources.Shipped.Load<Template>("MeetingCard")!.Instantiate(lobby["Screen"].Transform).Find<MeetingListItem>()!;

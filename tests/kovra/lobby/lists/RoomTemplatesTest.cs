@@ -28,7 +28,8 @@ public sealed class RoomTemplatesTest(LobbyServices services) : SignedInTest(ser
         Assert.Equal(requests, Services.Count("getAssetBundleRooms") - before);
     }
 
-    [Fact] public void A_form_that_is_left_while_its_rows_come_shows_all_of_them_the_next_time_and_none_chosen()
+    [Fact]
+    public void A_form_that_is_left_while_its_rows_come_shows_all_of_them_the_next_time_and_none_chosen()
     {
         var lobby = SignIn();
         lobby.Navigation.NavigateTo(Form, true);
@@ -48,7 +49,8 @@ public sealed class RoomTemplatesTest(LobbyServices services) : SignedInTest(ser
         List<AssetBundleListItem> Rows() => lobby[Form].FindAllInChildren<AssetBundleListItem>();
     }
 
-    [Fact] public void Rows_with_descriptions_serve_where_there_are_no_cards()
+    [Fact]
+    public void Rows_with_descriptions_serve_where_there_are_no_cards()
     {
         var lobby = SignIn();
         var form = lobby.Find<CreateSpaceUI>(Form);

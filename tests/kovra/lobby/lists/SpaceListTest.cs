@@ -8,7 +8,8 @@ public sealed class SpaceListTest(LobbyServices services) : SignedInTest(service
 {
     private const string Enter = "Button_EnterSpace", Status = "RoomList_Panel/Footer/Status";
 
-    [Fact] public void A_space_is_chosen_and_entered_at_its_own_server()
+    [Fact]
+    public void A_space_is_chosen_and_entered_at_its_own_server()
     {
         var lobby = OpenList();
         Assert.Equal(["SectionHeader", "Space_1", "Space_2"], lobby["Content/Mine"].Transform.Children.Select(row => row.Name));
@@ -53,7 +54,8 @@ public sealed class SpaceListTest(LobbyServices services) : SignedInTest(service
         lobby.Until(() => Search.ByName("Table") != null);
     }
 
-    [Fact] public void The_lookup_service_says_where_a_room_is_or_that_it_knows_none()
+    [Fact]
+    public void The_lookup_service_says_where_a_room_is_or_that_it_knows_none()
     {
         var lobby = SignIn();
         var lookup = new SceneObject("Lookup").Add<RoomLoader>();
@@ -72,7 +74,8 @@ public sealed class SpaceListTest(LobbyServices services) : SignedInTest(service
         Assert.Single(lines, line => line.StartsWith("Failed to get room: "));
     }
 
-    [Fact] public void A_new_space_shows_in_the_list_and_can_be_deleted_there()
+    [Fact]
+    public void A_new_space_shows_in_the_list_and_can_be_deleted_there()
     {
         var lobby = OpenList();
         lobby.Click("Button_AddSpace");
@@ -111,7 +114,8 @@ public sealed class SpaceListTest(LobbyServices services) : SignedInTest(service
         }
     }
 
-    [Fact] public void Without_sections_the_own_spaces_come_first_and_an_empty_list_says_what_to_do()
+    [Fact]
+    public void Without_sections_the_own_spaces_come_first_and_an_empty_list_says_what_to_do()
     {
         var lobby = OpenList();
         var screens = lobby.Screens;
@@ -125,7 +129,8 @@ public sealed class SpaceListTest(LobbyServices services) : SignedInTest(service
         Assert.False(lobby["RoomList_Panel/Empty"].Active);
     }
 
-    [Fact] public void A_row_that_enters_by_itself_tells_its_progress_and_its_arrival_though_it_is_gone_by_then()
+    [Fact]
+    public void A_row_that_enters_by_itself_tells_its_progress_and_its_arrival_though_it_is_gone_by_then()
     {
         var lobby = OpenDirectList();
         lobby.Until(() => Search.All<SelectRoomButton>().TrueForAll(row => row.RoomIcon!.Texture != null));
@@ -163,7 +168,8 @@ public sealed class SpaceListTest(LobbyServices services) : SignedInTest(service
         Assert.Equal((storedAddress, 7777), (ClientSessionManager.SceneIP, (int)ClientSessionManager.ScenePort));
     }
 
-    [Fact] public void Loads_that_overlap_show_each_space_once()
+    [Fact]
+    public void Loads_that_overlap_show_each_space_once()
     {
         var lobby = OpenDirectList();
         var list = Search.First<GetRoomList>()!;
@@ -177,7 +183,8 @@ public sealed class SpaceListTest(LobbyServices services) : SignedInTest(service
         Assert.Equal(rows, Search.All<SelectRoomButton>().Count);
     }
 
-    [Fact] public void A_room_can_be_downloaded_and_loaded_by_its_address_alone()
+    [Fact]
+    public void A_room_can_be_downloaded_and_loaded_by_its_address_alone()
     {
         var lobby = SignIn();
         lobby.Until(() => lobby.Screens.ActiveLoader!.IsCatalogLoaded);

@@ -21,7 +21,8 @@ public sealed class SpriteCacheTest : IDisposable
 
     private string Url => $"{_server.Address}/room.png";
 
-    [Fact] public void Two_requests_at_once_make_one_transfer_and_the_picture_is_there_after_a_restart()
+    [Fact]
+    public void Two_requests_at_once_make_one_transfer_and_the_picture_is_there_after_a_restart()
     {
         var (first, second) = (Ask(Url, "rooms/1"), Ask(Url, "rooms:1"));
         Assert.Same(Await(first), Await(second));
@@ -63,13 +64,15 @@ public sealed class SpriteCacheTest : IDisposable
         Assert.Equal(Stored, AtOnce(Ask(Url)).Width);
     }
 
-    [Fact] public void A_picture_kept_without_transparency_is_fetched_again_for_who_needs_it()
+    [Fact]
+    public void A_picture_kept_without_transparency_is_fetched_again_for_who_needs_it()
     {
         Store(hours: 1, behindAnother: true);
         Assert.Equal(Served, Await(Ask(Url, preserveAlpha: true))!.Width);
     }
 
-    [Fact] public void What_cannot_be_read_is_replaced()
+    [Fact]
+    public void What_cannot_be_read_is_replaced()
     {
         _world.World.Data.Saves.Save(SpriteCache.CACHE_KEY, "damaged");
         Assert.Equal(Served, Await(Ask(Url))!.Width);
