@@ -34,7 +34,8 @@ public static class Desk
     public static int Join()
     {
         using (var claim = Claim("servers"))
-            if (claim != null || !File.Exists(AddressFile)) throw new LaunchException("There is nobody to join. Start Kovra with \"./run\" first.");
+            if (claim != null || !File.Exists(AddressFile))
+                throw new LaunchException("There is nobody to join. Start Kovra with \"./run\" first.");
 
         foreach (var person in (DemoPerson[])[DemoPerson.Jonas, DemoPerson.Sara, DemoPerson.David])
         {
@@ -99,7 +100,8 @@ public static class Desk
     /// <summary>None while another launcher holds it. The system lets go when that ends, however it ends.</summary>
     private static FileStream? Claim(string what)
     {
-        try { return new FileStream(Path.Combine(Folder, $"{what.ToLowerInvariant()}.lock"), FileMode.OpenOrCreate, FileAccess.Write, FileShare.None); }
+        var path = Path.Combine(Folder, $"{what.ToLowerInvariant()}.lock");
+        try { return new FileStream(path, FileMode.OpenOrCreate, FileAccess.Write, FileShare.None); }
         catch (IOException) { return null; }
     }
 

@@ -20,7 +20,8 @@ public static class Programs
     /// <summary>Where all that is built lies, and what a run leaves behind.</summary>
     public static string BuildFolder { get; } = Own.Parent!.Parent!.Parent!.FullName;
 
-    public static ProcessStartInfo Command(string program, IEnumerable<string> arguments, IReadOnlyDictionary<string, string>? settings = null)
+    public static ProcessStartInfo Command(
+        string program, IEnumerable<string> arguments, IReadOnlyDictionary<string, string>? settings = null)
     {
         var file = Path.Combine(BuildFolder, "bin", program, Own.Name, OperatingSystem.IsWindows() ? $"{program}.exe" : program);
         var command = new ProcessStartInfo(file, arguments);

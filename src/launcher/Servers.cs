@@ -59,13 +59,14 @@ public sealed class Servers : IDisposable
     private Child StartRoom(DemoRoom room, int port, string? instead)
     {
         var name = room.Name.ToLowerInvariant();
-        var server = new Child(name, _folder, Programs.Command(Programs.RoomServer, [$"{port}", $"{room.MostPlayers}"], new Dictionary<string, string>(Addresses)
+        var settings = new Dictionary<string, string>(Addresses)
         {
             ["KOVRA_ROOM"] = instead ?? room.Name,
             ["KOVRA_NET_ADDRESS"] = "127.0.0.1",
             ["KOVRA_DATA_FOLDER"] = Path.Combine(_folder, name),
             ["KOVRA_PILOT"] = "1",
-        }));
+        };
+        var server = new Child(name, _folder, Programs.Command(Programs.RoomServer, [$"{port}", $"{room.MostPlayers}"], settings));
         _running.Add(server);
         return server;
     }

@@ -84,7 +84,14 @@ public sealed class Visitor(DemoPerson person, string logFolder, IReadOnlyDictio
     }
 
     public void WaitForAvatar(string player, int avatar) => Do("wait",
-        new { @object = player, component = "Windows_NetworkCharacterController", member = "LoadedAvatarId", @is = avatar, atMost = Patience });
+        new
+        {
+            @object = player,
+            component = "Windows_NetworkCharacterController",
+            member = "LoadedAvatarId",
+            @is = avatar,
+            atMost = Patience,
+        });
 
     /// <summary>With the tablet, back to the lobby.</summary>
     public void Leave()

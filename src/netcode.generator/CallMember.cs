@@ -13,8 +13,14 @@ sealed class CallMember
     private readonly WireType?[] _wires;
     private readonly bool _hasWork;
 
-    private CallMember(IMethodSymbol method, string kind, AttributeData mark, WireType?[] wires, bool hasWork) =>
-        (_method, _kind, _mark, _wires, _hasWork) = (method, kind, mark, wires, hasWork);
+    private CallMember(IMethodSymbol method, string kind, AttributeData mark, WireType?[] wires, bool hasWork)
+    {
+        _method = method;
+        _kind = kind;
+        _mark = mark;
+        _wires = wires;
+        _hasWork = hasWork;
+    }
 
     public string Rule => $"__rule_{_method.Name}";
     public string Id => $"0x{Signature.IdOfCall(_method):X4}";

@@ -62,7 +62,8 @@ static class ClassWriter
 
     private static string Calls(INamedTypeSymbol type, List<Problem> problems)
     {
-        var calls = type.GetMembers().OfType<IMethodSymbol>().Select(method => CallMember.Of(method, problems)).OfType<CallMember>().ToList();
+        var calls = type.GetMembers().OfType<IMethodSymbol>()
+            .Select(method => CallMember.Of(method, problems)).OfType<CallMember>().ToList();
         if (calls.Count == 0) return "";
         var clashes = FindClashes(type, problems);
         var text = new StringBuilder();
@@ -99,7 +100,8 @@ static class ClassWriter
     private static bool IsSynced(ISymbol member) =>
         member is IPropertySymbol && member.GetAttributes().Any(static mark => mark.AttributeClass?.ToDisplayString() == Names.Synced);
 
-    private static bool IsNetworked(INamedTypeSymbol type) => Bases(type).Any(static level => level.ToDisplayString() == Names.NetworkComponent);
+    private static bool IsNetworked(INamedTypeSymbol type) =>
+        Bases(type).Any(static level => level.ToDisplayString() == Names.NetworkComponent);
 
     private static IEnumerable<INamedTypeSymbol> Bases(INamedTypeSymbol type)
     {

@@ -13,7 +13,8 @@ sealed record Problem(DiagnosticDescriptor Kind, string Path, TextSpan Span, Lin
     public static Problem At(ISymbol symbol, DiagnosticDescriptor kind, params string[] words)
     {
         var place = symbol.Locations[0];
-        return new Problem(kind, place.SourceTree?.FilePath ?? "", place.SourceSpan, place.GetLineSpan().Span, new EquatableList<string>(words));
+        var file = place.SourceTree?.FilePath ?? "";
+        return new Problem(kind, file, place.SourceSpan, place.GetLineSpan().Span, new EquatableList<string>(words));
     }
 
     public Diagnostic ToDiagnostic() => Diagnostic.Create(Kind, Location.Create(Path, Span, Lines), Words.ToArray<object>());

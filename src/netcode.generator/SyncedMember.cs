@@ -27,7 +27,8 @@ abstract class SyncedMember(IPropertySymbol property, string bit)
     {
         var type = WireType.NameOf(property.Type);
         var isDictionary = Signature.FullName(property.Type).StartsWith(Names.SyncedDictionary, StringComparison.Ordinal);
-        if (!property.IsPartialDefinition || property.IsStatic || property.GetMethod == null || isDictionary != (property.SetMethod == null))
+        if (!property.IsPartialDefinition || property.IsStatic || property.GetMethod == null
+            || isDictionary != (property.SetMethod == null))
         {
             problems.Add(Problem.At(property, Problems.NotPartial, property.Name, isDictionary
                 ? $"public partial {type} {property.Name} {{ get; }}"

@@ -52,7 +52,8 @@ public sealed class WrongUseTest
                 class Channel; class MessageReader; enum Mood { Calm, Merry }
                 partial class Outer<T>
                 {
-                    [NetworkMessage] public partial struct Hello { public string name; public int? Ignored => null; public Mood Mood { get; set; } }
+                    [NetworkMessage]
+                    public partial struct Hello { public string name; public int? Ignored => null; public Mood Mood { get; set; } }
                     [NetworkMessage] public readonly partial record struct Bye(string? Words, byte[] Data);
                     partial class Chair : NetworkComponent
                     {
@@ -64,10 +65,14 @@ public sealed class WrongUseTest
                         private void OnSitter(NetworkObject? before, NetworkObject? now) { }
 
                         [Command(FromAnyone = true, Channel = Kovra.Netcode.Channel.Unreliable)]
-                        public partial void CmdAll(bool a, byte b, int c, uint d, float e, double f, string? @class, Vector3 h, Quaternion i,
-                            Color j, Mood k, NetworkObject l, NetworkObject? m, float[] n, string[] o, ReadOnlySpan<byte> p, NetworkConnection? q = null);
-                        private void RunCmdAll(bool a, byte b, int c, uint d, float e, double f, string? @class, Vector3 h, Quaternion i,
-                            Color j, Mood k, NetworkObject l, NetworkObject? m, float[] n, string[] o, ReadOnlySpan<byte> p, NetworkConnection? q) { }
+                        public partial void CmdAll(
+                            bool a, byte b, int c, uint d, float e, double f, string? @class, Vector3 h, Quaternion i,
+                            Color j, Mood k, NetworkObject l, NetworkObject? m, float[] n, string[] o, ReadOnlySpan<byte> p,
+                            NetworkConnection? q = null);
+                        private void RunCmdAll(
+                            bool a, byte b, int c, uint d, float e, double f, string? @class, Vector3 h, Quaternion i,
+                            Color j, Mood k, NetworkObject l, NetworkObject? m, float[] n, string[] o, ReadOnlySpan<byte> p,
+                            NetworkConnection? q) { }
                     }
                 }
             }

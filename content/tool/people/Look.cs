@@ -45,7 +45,8 @@ internal sealed record Look
         },
         new() // Emma
         {
-            Womanly = 1, Stout = -0.2f, Skin = Rgb("#F6CDB4"), Iris = Rgb("#54946A"), Lips = Rgb("#DB7B78"), Nose = 0.9f, HasFreckles = true,
+            Womanly = 1, Stout = -0.2f, Skin = Rgb("#F6CDB4"), Iris = Rgb("#54946A"), Lips = Rgb("#DB7B78"),
+            Nose = 0.9f, HasFreckles = true,
             Hair = HairStyle.Bun, HairColor = Rgb("#9C5030"), Glasses = GlassesStyle.Round, Frame = Rgb("#2F5D62"),
             Top = TopStyle.Stripes, TopColor = Rgb("#F5F1E8"), Trim = Rgb("#33497A"), Trousers = Rgb("#6C93BF"), Shoes = Rgb("#F0B33C"),
             Backdrop = Rgb("#6FB1F2"),

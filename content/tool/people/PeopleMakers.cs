@@ -30,7 +30,8 @@ internal sealed class ServedAvatars : Maker
             Save($"{i + 1}.glb", PersonFile.Write(Person.Of(Look.Six[i])));
             Save($"{i + 1}.png", PictureFile.ToPng(Portrait.Draw(Look.Six[i])));
         });
-        Save("odd-parts.glb", PersonFile.Write(Person.Of(Look.Six[1]).Select((part, i) => part with { Name = $"{i + 1}" }), prefix: "Piece"));
+        var numberedParts = Person.Of(Look.Six[1]).Select((part, i) => part with { Name = $"{i + 1}" });
+        Save("odd-parts.glb", PersonFile.Write(numberedParts, prefix: "Piece"));
         // These two get the head of the base avatar, and Mina's skin is the nearest to that.
         Save("no-face-shapes.glb", PersonFile.Write(Person.Of(Look.Six[0]).Select(part => part with { Shapes = [] })));
         Save("other-format.fbx", FbxFile.Write(Person.Of(Look.Six[0])));

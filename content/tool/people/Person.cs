@@ -19,8 +19,13 @@ internal sealed class Person
 
     private Person(Look look)
     {
-        (_look, _body, _head, _hair) = (look, new Anatomy(look), new Head(look), new Hair(look));
-        (_eye, _top, _legs) = (new Eye(look, _head.Face), new Top(look, _body), new Legwear(look, _body));
+        _look = look;
+        _body = new Anatomy(look);
+        _head = new Head(look);
+        _hair = new Hair(look);
+        _eye = new Eye(look, _head.Face);
+        _top = new Top(look, _body);
+        _legs = new Legwear(look, _body);
     }
 
     /// <summary>Each look is sculpted once, however many files it goes into.</summary>

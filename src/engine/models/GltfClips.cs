@@ -12,7 +12,9 @@ internal static class GltfClips
     /// <param name="pathOf">Null for what is not part of the scene.</param>
     public static AnimationClip[] Read(Gltf.ModelRoot source, Func<Gltf.Node, string?> pathOf)
     {
-        var clips = source.LogicalAnimations.Select(animation => (animation.Name, Tracks: ReadTracks(animation, pathOf).ToArray())).ToArray();
+        var clips = source.LogicalAnimations
+            .Select(animation => (animation.Name, Tracks: ReadTracks(animation, pathOf).ToArray()))
+            .ToArray();
         var moving = clips.SelectMany(clip => clip.Tracks).Where(entry => !entry.AtRest)
             .Select(entry => (entry.Track.Target, entry.Track.Moves)).ToHashSet();
         // Tools write down every bone's place and size, although people only turn theirs. Left in, they would press the
@@ -40,7 +42,8 @@ internal static class GltfClips
                     yield return Make(path, Moves.Scale, KeysOf(channel.GetScaleSampler()), scale => new Vector4(scale, 0), rest.Scale);
                     break;
                 case Gltf.PropertyPath.rotation:
-                    yield return Make(path, Moves.Rotation, KeysOf(channel.GetRotationSampler()), turn => Mirror.Turn(turn).AsVector4(), null);
+                    yield return Make(path, Moves.Rotation, KeysOf(channel.GetRotationSampler()),
+                        turn => Mirror.Turn(turn).AsVector4(), null);
                     break;
                 case Gltf.PropertyPath.weights:
                     var keys = KeysOf(channel.GetMorphSampler());

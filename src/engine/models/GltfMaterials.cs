@@ -28,7 +28,8 @@ internal sealed class GltfMaterials
 
     private Material Read(Gltf.Material source)
     {
-        var material = new Material(source.Unlit ? Shaders.Unlit : Shaders.Standard) { Name = source.Name ?? $"Material {source.LogicalIndex}" };
+        var shader = source.Unlit ? Shaders.Unlit : Shaders.Standard;
+        var material = new Material(shader) { Name = source.Name ?? $"Material {source.LogicalIndex}" };
         material.SetKeyword(Shader.DoubleSidedKeyword, source.DoubleSided);
         material.SetKeyword(Shader.BlendKeyword, source.Alpha == Gltf.AlphaMode.BLEND);
         if (source.Alpha == Gltf.AlphaMode.MASK) material.SetKeyword(Shader.CutOutKeyword, true).SetFloat("_Cutoff", source.AlphaCutoff);
@@ -84,7 +85,9 @@ internal sealed class GltfMaterials
             Log.Error($"The picture \"{name}\" in a model cannot be shown. {trouble}");
             picture = PictureFile.Checkerboard();
         }
-        (picture.Name, picture.Wrap, picture.Mipmaps) = (name, wrap, true);
+        picture.Name = name;
+        picture.Wrap = wrap;
+        picture.Mipmaps = true;
         return picture;
     }
 

@@ -114,7 +114,8 @@ public sealed class GltfWriter
         var bytes = MemoryMarshal.AsBytes<T>(values).ToArray();
         var accessor = _file.CreateAccessor();
         var format = new AttributeFormat(dimensions, encoding, false);
-        accessor.SetVertexData(_file.UseBufferView(bytes, 0, null, 0, Gltf.BufferMode.ARRAY_BUFFER), 0, bytes.Length / format.ByteSize, format);
+        var view = _file.UseBufferView(bytes, 0, null, 0, Gltf.BufferMode.ARRAY_BUFFER);
+        accessor.SetVertexData(view, 0, bytes.Length / format.ByteSize, format);
         return accessor;
     }
 

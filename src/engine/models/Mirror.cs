@@ -14,7 +14,11 @@ internal static class Mirror
 
     public static Matrix4x4 Matrix(Matrix4x4 matrix)
     {
-        (matrix.M12, matrix.M13, matrix.M21, matrix.M31, matrix.M41) = (-matrix.M12, -matrix.M13, -matrix.M21, -matrix.M31, -matrix.M41);
+        matrix.M12 = -matrix.M12;
+        matrix.M13 = -matrix.M13;
+        matrix.M21 = -matrix.M21;
+        matrix.M31 = -matrix.M31;
+        matrix.M41 = -matrix.M41;
         return matrix;
     }
 

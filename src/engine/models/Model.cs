@@ -13,7 +13,10 @@ public sealed class Model : Asset
     internal Model(ObjectPlan plan, IReadOnlyList<Mesh> meshes, IReadOnlyList<Material> materials, IReadOnlyList<AnimationClip> clips)
     {
         _plan = plan;
-        (Name, Meshes, Materials, Clips) = (plan.Name, meshes, materials, clips);
+        Name = plan.Name;
+        Meshes = meshes;
+        Materials = materials;
+        Clips = clips;
         Template = new Template(plan);
     }
 

@@ -23,7 +23,8 @@ public static class AvatarBones
     internal static bool IsNamed(this Component thing, string name) => thing.Name.Equals(name, StringComparison.OrdinalIgnoreCase);
 
     /// <summary>All skinned renderers on and below an object, also the hidden ones.</summary>
-    internal static List<SkinnedMeshRenderer> Skins(this SceneObject root) => root.FindAllInChildren<SkinnedMeshRenderer>(alsoInactive: true);
+    internal static List<SkinnedMeshRenderer> Skins(this SceneObject root) =>
+        root.FindAllInChildren<SkinnedMeshRenderer>(alsoInactive: true);
 
     internal static bool HasSkin(this Transform place) => place.Find<SkinnedMeshRenderer>() != null;
 

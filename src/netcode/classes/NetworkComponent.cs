@@ -14,7 +14,7 @@ public abstract class NetworkComponent : Behaviour
     private ulong _untold;
     private bool _isReading;
 
-    /// <summary>The object that this component belongs to; none while there is none above it.</summary>
+    /// <summary>The object that this component belongs to; null while there is none above it.</summary>
     [NotInScenes]
     public NetworkObject? NetworkObject
     {
@@ -104,7 +104,8 @@ public abstract class NetworkComponent : Behaviour
     protected MessageWriter? BeginCall(CallRule rule, NetworkConnection? target = null) => Calls.Begin(this, rule, target);
 
     [EditorBrowsable(EditorBrowsableState.Never)]
-    protected void SendCall(CallRule rule, MessageWriter writer, NetworkConnection? target = null) => Calls.Send(this, rule, writer, target);
+    protected void SendCall(CallRule rule, MessageWriter writer, NetworkConnection? target = null) =>
+        Calls.Send(this, rule, writer, target);
 
     // ---- between this class and the layer ----
 

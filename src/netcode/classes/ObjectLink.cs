@@ -4,7 +4,7 @@ namespace Kovra.Netcode;
 
 /// <summary>
 /// A kept reference to a networked object. It goes by the object's number: the object may appear after its mention, and
-/// once it is gone the reference gives none.
+/// once it is gone the reference gives null.
 /// </summary>
 [EditorBrowsable(EditorBrowsableState.Never)]
 public readonly struct ObjectLink : IEquatable<ObjectLink>

@@ -22,8 +22,13 @@ public sealed class SyncedDictionary<TKey, TValue> : IReadOnlyDictionary<TKey, T
     private readonly ReadEntry _read;
 
     [EditorBrowsable(EditorBrowsableState.Never)]
-    public SyncedDictionary(NetworkComponent owner, ulong bit, WriteEntry write, ReadEntry read) =>
-        (_owner, _bit, _write, _read) = (owner, bit, write, read);
+    public SyncedDictionary(NetworkComponent owner, ulong bit, WriteEntry write, ReadEntry read)
+    {
+        _owner = owner;
+        _bit = bit;
+        _write = write;
+        _read = read;
+    }
 
     /// <summary>An entry was added or set. Told on every copy, on the server that set it as well.</summary>
     public event Action<TKey, TValue>? EntrySet;

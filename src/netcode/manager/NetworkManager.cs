@@ -13,7 +13,7 @@ public class NetworkManager : Behaviour
     private SceneChange? _sceneChange;
     private int _nextStart;
 
-    /// <summary>The manager of the current world, or none.</summary>
+    /// <summary>The manager of the current world, or null.</summary>
     public static NetworkManager? singleton
     {
         get => World.Exists ? World.Current.Service<Current>().Manager.OrNone() : null;
@@ -149,7 +149,7 @@ public class NetworkManager : Behaviour
     }
 
     /// <summary>
-    /// The place of the next <see cref="StartPosition"/> in the scene, by turns; none where the scene has none. One on which
+    /// The place of the next <see cref="StartPosition"/> in the scene, by turns; null where the scene has none. One on which
     /// somebody stands is passed over, as long as another is free.
     /// </summary>
     public Transform? NextStartPosition()

@@ -34,7 +34,10 @@ internal sealed class MoveDetector(SessionClock clock)
         {
             if (!clock.IsDue(_dueAt)) return Move.Waits;
             _dueAt = Math.Max(_dueAt, clock.Local - interval) + interval;
-            (_told, _toldPacked, _movedAt, IsUnsettled) = (pose, packed, clock.Local, true);
+            _told = pose;
+            _toldPacked = packed;
+            _movedAt = clock.Local;
+            IsUnsettled = true;
             return Move.Moved;
         }
         if (!IsUnsettled) return Move.None;

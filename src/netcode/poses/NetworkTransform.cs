@@ -125,7 +125,11 @@ public sealed class NetworkTransform : NetworkComponent
     {
         Watch(null);
         _buffer.Reset();
-        (_isJumping, _awaitsJump, _heardAt, LatestAt, _missed) = (false, false, 0, 0, null);
+        _isJumping = false;
+        _awaitsJump = false;
+        _heardAt = 0;
+        LatestAt = 0;
+        _missed = null;
     }
 
     /// <summary>Somebody else moves the object from now on, and may have moved it a little already.</summary>

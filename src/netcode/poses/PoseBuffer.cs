@@ -68,7 +68,12 @@ internal sealed class PoseBuffer
     }
 
     /// <summary>For another object, or another server with a time of its own.</summary>
-    public void Reset() => (Count, _delay, _shown) = (0, UsualDelay, double.NegativeInfinity);
+    public void Reset()
+    {
+        Count = 0;
+        _delay = UsualDelay;
+        _shown = double.NegativeInfinity;
+    }
 
     private ref (double At, Pose Pose) this[int index] => ref _poses[(_first + index) % Room];
 

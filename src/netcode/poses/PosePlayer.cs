@@ -2,7 +2,7 @@ using Kovra.Engine;
 
 namespace Kovra.Netcode;
 
-/// <summary>Moves the copies that others' poses have arrived for; who has none left is in no list.</summary>
+/// <summary>Moves the copies that others' poses have arrived for; one with no poses left is in no list.</summary>
 internal sealed class PosePlayer
 {
     private readonly SessionClock _clock;
@@ -18,7 +18,8 @@ internal sealed class PosePlayer
 
     public static PosePlayer Of(World world) => world.Service(static world => new PosePlayer(world));
 
-    public int MostBuffered => _inFrames.Concat(_inFixedSteps).Select(static transform => transform.BufferedSnapshots).DefaultIfEmpty().Max();
+    public int MostBuffered =>
+        _inFrames.Concat(_inFixedSteps).Select(static transform => transform.BufferedSnapshots).DefaultIfEmpty().Max();
 
     public void Play(NetworkTransform transform)
     {

@@ -8,8 +8,14 @@ public sealed class NetworkConnection
     private readonly ServerSession _session;
     private readonly HashSet<string> _noted = [];
 
-    internal NetworkConnection(ServerSession session, IServerTransport transport, int number, int id, int place) =>
-        (_session, Transport, Number, Id, Place) = (session, transport, number, id, place);
+    internal NetworkConnection(ServerSession session, IServerTransport transport, int number, int id, int place)
+    {
+        _session = session;
+        Transport = transport;
+        Number = number;
+        Id = id;
+        Place = place;
+    }
 
     /// <summary>Never used again while the server runs.</summary>
     public int Id { get; }

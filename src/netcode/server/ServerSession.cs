@@ -142,7 +142,7 @@ internal sealed class ServerSession : IDisposable
         foreach (var request in requests) Guard(request);
     }
 
-    // A host runs at the pace of its screen.
+    // A host runs at the frame rate of its screen.
     private void SetPace()
     {
         if (IsActive && !_transports.Exists(static transport => transport is LocalServerTransport { IsHost: true }))

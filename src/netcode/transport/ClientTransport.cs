@@ -119,7 +119,10 @@ public sealed class ClientTransport : IClientTransport
         _handshake?.Dispose();
         _link?.Dispose();
         _port.Dispose();
-        (_lookUp, _handshake, _link, _port) = (null, null, null, null);
+        _lookUp = null;
+        _handshake = null;
+        _link = null;
+        _port = null;
         Disconnected?.Invoke(reason);
     }
 }

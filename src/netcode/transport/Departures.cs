@@ -29,7 +29,13 @@ sealed class Departures
 
     public void Flush(IReadOnlyList<Link> links, double now)
     {
-        lock (_gate) (_links, _now, _next, _end) = (links, now, 0, links.Count);
+        lock (_gate)
+        {
+            _links = links;
+            _now = now;
+            _next = 0;
+            _end = links.Count;
+        }
         for (var i = 0; i < Math.Min(_helpers.Length, links.Count / LinksPerThread); i++) _helpers[i].Call();
         Work(_train);
 

@@ -1,8 +1,8 @@
 namespace Kovra.Netcode;
 
 /// <summary>
-/// Tells the other ends that this program lives while it is too busy to flush, as when it loads a room. Not for ever: a
-/// program that hangs has to be given up.
+/// Sends keep-alives, which tell the other ends that this program lives while it is too busy to flush, as when it loads
+/// a room. Not for ever: a program that hangs has to be given up.
 /// </summary>
 sealed class Heartbeat : IDisposable
 {
@@ -18,7 +18,9 @@ sealed class Heartbeat : IDisposable
 
     public Heartbeat(IDatagramPort port, TimeProvider time)
     {
-        (_port, _time, _flushedAt) = (port, time, time.GetTimestamp());
+        _port = port;
+        _time = time;
+        _flushedAt = time.GetTimestamp();
         _timer = time.CreateTimer(_ => Beat(), null, Interval, Interval);
     }
 

@@ -22,7 +22,7 @@ sealed class KeyExchange : IDisposable
 
     public ReadOnlySpan<byte> Public => _public;
 
-    /// <summary>Nothing when the other's key is none.</summary>
+    /// <summary>Null when the other end's key is not valid.</summary>
     public PacketSeal? Agree(ReadOnlySpan<byte> others, bool asServer)
     {
         Span<byte> keys = stackalloc byte[2 * PacketSeal.KeySize];

@@ -41,7 +41,11 @@ sealed class Link : IDisposable
 
     public Link(uint id, PacketSeal seal, SocketAddress peer, MessageHandler handle, double now)
     {
-        (Id, Peer, _seal, _handle, _heardAt) = (id, peer, seal, handle, now);
+        Id = id;
+        Peer = peer;
+        _seal = seal;
+        _handle = handle;
+        _heardAt = now;
         _sent = new SentPackets(_reliableOut, _pace);
     }
 
@@ -49,7 +53,9 @@ sealed class Link : IDisposable
     public uint Id { get; }
     public SocketAddress Peer { get; }
 
-    /// <summary>What the server calls this connection. 0 until the first sealed packet came: so long nobody hears of it.</summary>
+    /// <summary>
+    /// What the server calls this connection. 0 until the first sealed packet came; only then is the connection announced.
+    /// </summary>
     public int Number { get; set; }
 
     /// <summary>Why the other end, or its data, ended this.</summary>
@@ -107,7 +113,7 @@ sealed class Link : IDisposable
         }
     }
 
-    /// <summary>Ends with a farewell as soon as the other end has all reliable messages.</summary>
+    /// <summary>Sends the disconnect packet as soon as the other end has all reliable messages.</summary>
     public void BeginClose(double now)
     {
         if (double.IsPositiveInfinity(_closingAt)) _closingAt = now;
@@ -161,12 +167,12 @@ sealed class Link : IDisposable
         var length = reportEnd + _ticks.Take(body[reportEnd..^RoomForPiece(body.Length - reportEnd)]);
         length += WritePiece(body[length..], out var position, out var pieceSize);
 
-        // Anything beyond a report makes the other end report in turn, which shows that it lives and how far it is.
+        // Anything beyond an ack makes the other end ack in turn, which shows that it lives and how far it is.
         if (length == reportEnd && now - _askedAt >= LongestOwnSilence) body[length++] = 0;
         var isAwaited = length > reportEnd;
         if (isAwaited) _askedAt = now;
 
-        // A full packet lets the next one join the train.
+        // A full packet lets the next one join the same batched send.
         if (HasMore && body.Length - length <= LargestPadding)
         {
             body[length..].Clear();

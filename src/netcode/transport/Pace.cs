@@ -1,9 +1,9 @@
 namespace Kovra.Netcode;
 
 /// <summary>
-/// Learns how long an answer takes and how much may be under way at once. A delay that has grown and stays means that
-/// packets queue somewhere, and heavy loss that a queue is full: then less is sent. A little loss is usual in the air,
-/// and a short delay on a busy machine: they change nothing.
+/// Congestion control: learns the round-trip time and how much may be in flight at once. A delay that has grown and
+/// stays means that packets queue somewhere, and heavy loss that a queue is full: then less is sent. A little loss is
+/// usual on wireless links, and a short delay on a busy machine: they change nothing.
 /// </summary>
 sealed class Pace
 {
@@ -40,7 +40,12 @@ sealed class Pace
 
     public void Measured(double roundTrip)
     {
-        if (!_isMeasured) (RoundTrip, Variance, _isMeasured) = (roundTrip, roundTrip / 2, true);
+        if (!_isMeasured)
+        {
+            RoundTrip = roundTrip;
+            Variance = roundTrip / 2;
+            _isMeasured = true;
+        }
         Variance += (Math.Abs(roundTrip - RoundTrip) - Variance) / 4;
         RoundTrip += (roundTrip - RoundTrip) / 8;
         _lowestNow = Math.Min(_lowestNow, roundTrip);
@@ -80,7 +85,10 @@ sealed class Pace
         }
         else if (_wasFull) _window *= _isProbing ? 2 : 1.08;
         _window = Math.Clamp(_window, Math.Max(SmallestWindow, SmallestRate * RoundTrip), LargestWindow);
-        (_roundStart, _arrivedInRound, _lostInRound, _wasFull) = (now, 0, 0, false);
+        _roundStart = now;
+        _arrivedInRound = 0;
+        _lostInRound = 0;
+        _wasFull = false;
     }
 
     // Looks at the best answer of a while: on a busy machine single ones are late for reasons of their own.
@@ -90,7 +98,12 @@ sealed class Pace
         var isQueueing = _lowestNow - _lowest > LongDelay + _lowest / 2;
         _lowest = Math.Min(_lowest, _lowestNow);
         _lowestLately = Math.Min(_lowestLately, _lowestNow);
-        if (now - _forgotAt > SecondsToForget) (_lowest, _lowestLately, _forgotAt) = (_lowestLately, double.PositiveInfinity, now);
+        if (now - _forgotAt > SecondsToForget)
+        {
+            _lowest = _lowestLately;
+            _lowestLately = double.PositiveInfinity;
+            _forgotAt = now;
+        }
         (_lowestNow, _watchedSince) = (double.PositiveInfinity, now);
         return isQueueing;
     }

@@ -42,9 +42,10 @@ enum PacketKind : byte
     Cookie = 2,
     Welcome = 3,
     Refusal = 4,
-    /// <summary>Messages and acknowledgements.</summary>
+    /// <summary>A data packet: messages and acks.</summary>
     Cargo = 5,
+    /// <summary>A disconnect.</summary>
     Farewell = 6,
-    /// <summary>Nothing but a sign of life.</summary>
+    /// <summary>A keep-alive: nothing but a sign of life.</summary>
     Pulse = 7,
 }

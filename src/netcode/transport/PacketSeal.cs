@@ -18,7 +18,7 @@ sealed class PacketSeal(ReadOnlySpan<byte> keyToSend, ReadOnlySpan<byte> keyToRe
     /// <summary>The packet is header, body, and room for the tag.</summary>
     public void Close(Span<byte> packet, long number) => Close(_sending, packet, number);
 
-    /// <summary>The same for pulses, which have numbers of their own and a thread of their own.</summary>
+    /// <summary>The same for keep-alives, which have numbers of their own and a thread of their own.</summary>
     public void ClosePulse(Span<byte> packet, long number) => Close(_pulsing, packet, number);
 
     /// <summary>Opens the packet where it lies.</summary>

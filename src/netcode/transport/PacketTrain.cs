@@ -2,7 +2,7 @@ using System.Net;
 
 namespace Kovra.Netcode;
 
-/// <summary>Collects packets for one peer, so that they leave in one call. One train serves all peers in turn.</summary>
+/// <summary>A batched send: collects packets for one peer, so that they leave in one call. One instance serves all peers in turn.</summary>
 sealed class PacketTrain(IDatagramPort port)
 {
     // What one UDP datagram can hold, which is the most that the kernel cuts.
@@ -14,7 +14,7 @@ sealed class PacketTrain(IDatagramPort port)
     /// <summary>Room for the next packet.</summary>
     public Span<byte> Next => _bytes.AsSpan(_length, Packet.Size);
 
-    /// <summary>All packets of a train have the same length, except the last: so a short one makes the train leave.</summary>
+    /// <summary>All packets of a batch have the same length, except the last: so a short one ends the batch.</summary>
     public void Add(int size, SocketAddress to)
     {
         _length += size;

@@ -3,7 +3,7 @@ using System.Numerics;
 
 namespace Kovra.Netcode;
 
-/// <summary>Which packet numbers arrived: refuses a packet that comes twice, and tells the sender what it need not repeat.</summary>
+/// <summary>The replay window and the acks: refuses a packet that comes twice, and tells the sender what it need not repeat.</summary>
 sealed class ReceivedNumbers
 {
     /// <summary>The most bytes that <see cref="WriteReport"/> needs.</summary>
@@ -38,7 +38,7 @@ sealed class ReceivedNumbers
         _seen[Word(number)] |= Bit(number);
     }
 
-    /// <summary>For packets that carry more than a report of their own.</summary>
+    /// <summary>For packets that carry more than an ack of their own.</summary>
     public void WantReport(double now) => _waitingSince = Math.Min(_waitingSince, now);
 
     public bool IsReportDue(double now) => double.IsFinite(_waitingSince) && (_isUrgent || now - _waitingSince >= LongestWait);

@@ -24,7 +24,9 @@ sealed class ReliableSender
     public int Waiting => (int)(_end - _start);
 
     /// <summary>What could leave now.</summary>
-    public int Ready => _lost.Count > 0 ? (int)(_lost[0].End - _lost[0].Start) : (int)(Math.Min(_end, ReliableWindow.EndAfter(_start)) - _fresh);
+    public int Ready => _lost.Count > 0
+        ? (int)(_lost[0].End - _lost[0].Start)
+        : (int)(Math.Min(_end, ReliableWindow.EndAfter(_start)) - _fresh);
 
     public void Add(ReadOnlySpan<byte> message)
     {

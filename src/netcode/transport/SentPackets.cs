@@ -3,12 +3,12 @@ using System.Buffers.Binary;
 namespace Kovra.Netcode;
 
 /// <summary>
-/// What is under way to the peer. Its reports say what arrived; what is overtaken for too long, or never answered, counts
+/// The packets in flight to the peer. Its acks say what arrived; what is overtaken for too long, or never answered, counts
 /// as lost, and its piece of the reliable stream goes out again.
 /// </summary>
 sealed class SentPackets(ReliableSender reliable, Pace pace)
 {
-    // The peer may wait for company before it reports, and both sides work in frames.
+    // The peer may delay its ack to send it with data, and both sides work in frames.
     private const double PeersOwnTime = 0.12;
     private const double LongestPatience = 1;
 
@@ -28,10 +28,10 @@ sealed class SentPackets(ReliableSender reliable, Pace pace)
     /// <summary>The number of the next packet. None is ever used twice.</summary>
     public long Next { get; private set; } = 1;
 
-    /// <summary>Bytes that were neither reported nor given up.</summary>
+    /// <summary>Bytes in flight: neither acked nor given up.</summary>
     public int UnderWay { get; private set; }
 
-    /// <param name="isAwaited">False for a mere report, which nobody reports in turn.</param>
+    /// <param name="isAwaited">False for a mere ack, which nobody acks in turn.</param>
     public void Add(double now, int size, long position, int pieceSize, bool isAwaited)
     {
         if (Next - _oldest == _entries.Length) Grow();

@@ -40,7 +40,7 @@ public sealed class ServerTransport : IServerTransport
     public event ServerMessageHandler? MessageReceived;
     public event Action<int, DisconnectReason>? Disconnected;
 
-    /// <summary>Where clients can reach the server; none means at every address of this machine.</summary>
+    /// <summary>Where clients can reach the server; null means at every address of this machine.</summary>
     public IPAddress? BindAddress { get; set; }
 
     /// <summary>The port that is really open, also when 0 was asked for.</summary>

@@ -36,7 +36,9 @@ sealed class TickQueue
         _isNextComplete = true;
         if (!IsEmpty || _nextEnd == 0) return;
         (_leaving, _next) = (_next, _leaving);
-        (_leavingAt, _leavingEnd, _nextEnd) = (0, _nextEnd, 0);
+        _leavingAt = 0;
+        _leavingEnd = _nextEnd;
+        _nextEnd = 0;
     }
 
     /// <summary>As many whole messages as fit, each after its length.</summary>

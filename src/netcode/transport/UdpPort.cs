@@ -5,7 +5,7 @@ using Kovra.Engine;
 namespace Kovra.Netcode;
 
 /// <summary>
-/// A UDP socket. On Linux the kernel cuts a train of packets itself and may join them again at the other end, so that all
+/// A UDP socket. On Linux the kernel cuts a batch of packets itself (GSO) and may join them (GRO) at the other end, so that all
 /// that one peer gets in a tick takes one call; elsewhere each packet takes a call of its own.
 /// </summary>
 sealed class UdpPort : IDatagramPort
@@ -25,7 +25,7 @@ sealed class UdpPort : IDatagramPort
     private int _first;
     private int _end;
 
-    /// <param name="address">None means every address of this machine, of both families where it has both.</param>
+    /// <param name="address">Null means every address of this machine, of both families where it has both.</param>
     /// <param name="useKernel">False works as on systems whose kernel cuts nothing.</param>
     public UdpPort(IPAddress? address, ushort port, bool useKernel = true)
     {
@@ -43,7 +43,8 @@ sealed class UdpPort : IDatagramPort
         catch (SocketException failure)
         {
             _socket.Dispose();
-            throw new IOException($"UDP port {port} of {address} cannot be opened. Does another server use it? {failure.Message}.", failure);
+            throw new IOException(
+                $"UDP port {port} of {address} cannot be opened. Does another server use it? {failure.Message}.", failure);
         }
     }
 
@@ -66,7 +67,7 @@ sealed class UdpPort : IDatagramPort
         if (_kernelCuts || packets.Length <= Packet.Size)
         {
             if (TrySend(to, packets) || !_kernelCuts || packets.Length <= Packet.Size) return;
-            // Some tunnels refuse trains; single packets pass.
+            // Some tunnels refuse batched sends; single packets pass.
             _kernelCuts = false;
             SetSegmentSize(0);
         }
@@ -111,7 +112,7 @@ sealed class UdpPort : IDatagramPort
         catch (SocketException failure)
         {
             // No way to the peer right now, or a full buffer: the same to us as a packet lost on its way. The others are what
-            // a kernel says of a train that it cannot cut.
+            // a kernel says of a batch that it cannot cut.
             return failure.SocketErrorCode is not (SocketError.InvalidArgument or SocketError.MessageSize or SocketError.SocketError);
         }
     }

@@ -68,7 +68,8 @@ public sealed class GltfReaderTest : IDisposable
         var binding = file.Floats("MAT4", 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, -1, 0, 0, 1);
         var (lower, upper) = (file.Whole("SCALAR", 0, 1, 2), file.Whole("SCALAR", 0, 2, 3));
         var attributes = $$"""
-            "attributes": { "POSITION": {{positions}}, "NORMAL": {{normals}}, "TEXCOORD_0": {{coordinates}}, "JOINTS_0": {{joints}}, "WEIGHTS_0": {{weights}} },
+            "attributes": { "POSITION": {{positions}}, "NORMAL": {{normals}}, "TEXCOORD_0": {{coordinates}},
+                "JOINTS_0": {{joints}}, "WEIGHTS_0": {{weights}} },
             "targets": [{ "POSITION": {{lifted}} }]
             """;
         return file.Write($$"""
@@ -79,7 +80,8 @@ public sealed class GltfReaderTest : IDisposable
               { "name": "Tip", "translation": [1, 0, 0] }],
             "skins": [{ "joints": [1, 2], "inverseBindMatrices": {{binding}} }],
             "materials": [
-              { "name": "Cloth", "doubleSided": true, "pbrMetallicRoughness": { "baseColorFactor": [0.2140411, 0, 1, 1], "roughnessFactor": 0.4 } },
+              { "name": "Cloth", "doubleSided": true,
+                  "pbrMetallicRoughness": { "baseColorFactor": [0.2140411, 0, 1, 1], "roughnessFactor": 0.4 } },
               { "name": "Lace", "alphaMode": "MASK", "alphaCutoff": 0.3 }],
             "meshes": [{ "name": "FlagMesh", "extras": { "targetNames": ["windy"] }, "primitives": [
               { {{attributes}}, "indices": {{lower}}, "material": 0 },

@@ -62,7 +62,8 @@ public sealed class GltfWriterTest : IDisposable
         var turned = Rotation.FromAngles(0, 90, 0).AsVector4();
         var nod = new AnimationClip("Nod",
             new AnimationTrack("Hips", Moves.Position, [0, 2], [still, still]),
-            new AnimationTrack("Hips", Moves.Rotation, [0, 1, 1], [Quaternion.Identity.AsVector4(), Quaternion.Identity.AsVector4(), turned]));
+            new AnimationTrack("Hips", Moves.Rotation, [0, 1, 1],
+                [Quaternion.Identity.AsVector4(), Quaternion.Identity.AsVector4(), turned]));
 
         var clip = Save(person, nod).Load<AnimationClip>("garden#Nod")!;
         Assert.Equal(("Nod", 2f), (clip.Name, clip.Length));

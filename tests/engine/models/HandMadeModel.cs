@@ -26,10 +26,12 @@ internal sealed class HandMadeModel
         Add([.. values.SelectMany(BitConverter.GetBytes)],
             $"\"componentType\": 5123, \"type\": \"{type}\", \"count\": {values.Length / (type == "VEC4" ? 4 : 1)}");
 
-    public byte[] Write(string content) => Encoding.UTF8.GetBytes($$"""{ "asset": { "version": "2.0" }, {{content}}{{(_data.Count > 0 ? Data() : "")}} }""");
+    public byte[] Write(string content) =>
+        Encoding.UTF8.GetBytes($$"""{ "asset": { "version": "2.0" }, {{content}}{{(_data.Count > 0 ? Data() : "")}} }""");
 
     private string Data() => $$"""
-        , "buffers": [{ "byteLength": {{_data.Count}}, "uri": "data:application/octet-stream;base64,{{Convert.ToBase64String([.. _data])}}" }],
+        , "buffers": [{ "byteLength": {{_data.Count}},
+            "uri": "data:application/octet-stream;base64,{{Convert.ToBase64String([.. _data])}}" }],
         "bufferViews": [{{string.Join(",", _views)}}], "accessors": [{{string.Join(",", _accessors)}}]
         """;
 

@@ -116,7 +116,8 @@ public sealed class OlderFormatsTest : IDisposable
     [Fact]
     public void Furniture_in_an_obj_file_faces_the_right_way()
     {
-        var mesh = Make("o Shelf\nv 0 0 1\nv 1 0 1\nv 0 1 1\nvn 0 0 1\nf 1//1 2//1 3//1\n", "shelf.obj").FindInChildren<MeshRenderer>()!.Mesh!;
+        var shelf = Make("o Shelf\nv 0 0 1\nv 1 0 1\nv 0 1 1\nvn 0 0 1\nf 1//1 2//1 3//1\n", "shelf.obj");
+        var mesh = shelf.FindInChildren<MeshRenderer>()!.Mesh!;
         var corners = Array.ConvertAll(mesh.Triangles[0], corner => mesh.Positions[corner]);
         AssertNear(Vector3.UnitZ, Vector3.Cross(corners[1] - corners[0], corners[2] - corners[0]));
         AssertNear(Vector3.UnitZ, mesh.Normals[0]);

@@ -41,7 +41,9 @@ internal static class Mannequin
     /// <summary>One step with each foot.</summary>
     public static AnimationClip Walk()
     {
-        static AnimationTrack Swing(string bone, params float[] degrees) => new("Armature/Hips/" + bone, Moves.Rotation, [0, 0.25f, 0.5f, 0.75f, 1], [.. degrees.Select(angle => Rotation.FromAngles(angle, 0, 0).AsVector4())]);
+        static AnimationTrack Swing(string bone, params float[] degrees) => new(
+            "Armature/Hips/" + bone, Moves.Rotation, [0, 0.25f, 0.5f, 0.75f, 1],
+            [.. degrees.Select(angle => Rotation.FromAngles(angle, 0, 0).AsVector4())]);
         return new AnimationClip("Walk",
             Swing("LeftUpLeg", -30, 0, 25, 0, -30), Swing("LeftUpLeg/LeftLeg", 5, 5, 30, 50, 5),
             Swing("RightUpLeg", 25, 0, -30, 0, 25), Swing("RightUpLeg/RightLeg", 30, 50, 5, 5, 30),
@@ -51,7 +53,9 @@ internal static class Mannequin
 
     private static Mesh MakeMesh()
     {
-        var (positions, weights, triangles) = (new List<Vector3>(), new List<BoneWeights>(), new List<int>());
+        var positions = new List<Vector3>();
+        var weights = new List<BoneWeights>();
+        var triangles = new List<int>();
         for (var i = 0; i < Limbs.Length; i++)
         {
             var (_, parent, from, to, radius) = Limbs[i];

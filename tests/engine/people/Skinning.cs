@@ -10,7 +10,8 @@ internal static class Skinning
     {
         var mesh = renderer.Mesh!;
         var place = mesh.Positions[vertex];
-        for (var shape = 0; shape < mesh.BlendShapes.Length; shape++) place += mesh.BlendShapes[shape].PositionOffsets[vertex] * renderer.GetWeight(shape) / 100;
+        for (var shape = 0; shape < mesh.BlendShapes.Length; shape++)
+            place += mesh.BlendShapes[shape].PositionOffsets[vertex] * renderer.GetWeight(shape) / 100;
         var (b0, b1, b2, b3, weights) = mesh.BoneWeights[vertex];
         return At(b0) * weights.X + At(b1) * weights.Y + At(b2) * weights.Z + At(b3) * weights.W;
 

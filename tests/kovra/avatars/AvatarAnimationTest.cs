@@ -107,7 +107,8 @@ public sealed class AvatarAnimationTest : IDisposable
     }
 
     /// <summary>The most that any part in sight shows of a shape.</summary>
-    private float Weight(string shape, Figure? of = null) => (of ?? _figure).Shown.Max(skin => skin.GetWeight(skin.Mesh!.FindBlendShape(shape)));
+    private float Weight(string shape, Figure? of = null) =>
+        (of ?? _figure).Shown.Max(skin => skin.GetWeight(skin.Mesh!.FindBlendShape(shape)));
 
     private float StrideOverOneSecond()
     {

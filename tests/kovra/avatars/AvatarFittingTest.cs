@@ -177,7 +177,8 @@ public sealed class AvatarFittingTest : IDisposable
         if (style != null) AvatarMaterialTweaks.Settings = new AvatarVisualStyleSettings { style = style.Value };
         var unlit = new Material(Shaders.Unlit);
         var glasses = new SceneObject("Glasses").Add<MeshRenderer>();
-        glasses.SharedMaterials = [new Material(Shaders.Standard).SetFloat("metallicFactor", 0.6f).SetKeyword(Shader.BlendKeyword, true), unlit];
+        var metal = new Material(Shaders.Standard).SetFloat("metallicFactor", 0.6f).SetKeyword(Shader.BlendKeyword, true);
+        glasses.SharedMaterials = [metal, unlit];
 
         AvatarMaterialTweaks.ApplyDownloadedAvatarDefaults(glasses.SceneObject);
 
@@ -187,7 +188,8 @@ public sealed class AvatarFittingTest : IDisposable
         Assert.Equal((unlit, Shaders.Unlit), (glasses.SharedMaterials[1], unlit.Shader));
     }
 
-    private static Vector3[] Vertices(SkinnedMeshRenderer skin) => [.. Enumerable.Range(0, skin.Mesh!.Positions.Length).Select(skin.PlaceOf)];
+    private static Vector3[] Vertices(SkinnedMeshRenderer skin) =>
+        [.. Enumerable.Range(0, skin.Mesh!.Positions.Length).Select(skin.PlaceOf)];
 
     private static void ReverseBones(SkinnedMeshRenderer skin)
     {

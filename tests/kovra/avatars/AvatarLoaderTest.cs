@@ -27,7 +27,8 @@ public sealed class AvatarLoaderTest : IDisposable
 
     private string[] Asked => [.. _server.Requests.Select(request => request.Path)];
 
-    private string[] Cached => Path.Combine(_dataFolder, "Avatars") is var folder && Directory.Exists(folder) ? Directory.GetFiles(folder) : [];
+    private string[] Cached =>
+        Path.Combine(_dataFolder, "Avatars") is var folder && Directory.Exists(folder) ? Directory.GetFiles(folder) : [];
 
     public void Dispose()
     {

@@ -16,7 +16,8 @@ public sealed class AvatarPoseTest : IDisposable
     [InlineData(1, 0)]
     public void The_rig_override_pulls_bones_towards_the_captured_pose_but_leaves_the_hips_where_they_are(float weight, float degreesOff)
     {
-        var rigOverride = _figure.Avatar.Add<AvatarRigPoseOverride>(added => (added.captureBaseOnCreate, added.copyPosition) = (true, true));
+        var rigOverride = _figure.Avatar.Add<AvatarRigPoseOverride>(
+            added => (added.captureBaseOnCreate, added.copyPosition) = (true, true));
         rigOverride.SetOverrideWeight(weight);
         var hips = _figure.Bone("Hips");
         var captured = hips.LocalRotation;
@@ -53,7 +54,10 @@ public sealed class AvatarPoseTest : IDisposable
     [Fact]
     public void A_grab_points_the_arm_at_its_targets_and_a_release_lets_it_sink_to_where_it_was()
     {
-        var (arm, shoulder, elbow, hand) = (_figure.Arm, _figure.Bone("RightArm"), _figure.Bone("RightForeArm"), _figure.Bone("RightHand"));
+        var arm = _figure.Arm;
+        var shoulder = _figure.Bone("RightArm");
+        var elbow = _figure.Bone("RightForeArm");
+        var hand = _figure.Bone("RightHand");
         var hanging = hand.Position;
         arm.SetGrabbing(true);
         _world.Frames();

@@ -24,7 +24,8 @@ internal sealed class Figure
     public AvatarGrabArmPose Arm { get; }
     public AvatarWalkAnimation Walk => Avatar.Find<AvatarWalkAnimation>()!;
     public SkinnedMeshRenderer Head => Slot("Head");
-    public List<SkinnedMeshRenderer> Shown => Avatar.FindAllInChildren<SkinnedMeshRenderer>().FindAll(skin => skin.Enabled && skin.Mesh != null);
+    public List<SkinnedMeshRenderer> Shown =>
+        Avatar.FindAllInChildren<SkinnedMeshRenderer>().FindAll(skin => skin.Enabled && skin.Mesh != null);
 
     /// <summary>A file of the content service's "avatars".</summary>
     public static byte[] Served(string file) => File.ReadAllBytes(Repository.File(".build", "content", "served", "avatars", file));
@@ -48,7 +49,8 @@ internal sealed class Figure
     {
         Assert.True(ServerAvatarApplicator.Transfer(model, Avatar) > 0);
         HeadsetAvatarPostSetup.ApplyArmRestPose(Avatar);
-        AvatarHeightAligner.Align(Player.Transform, Avatar.Transform, null, null, AvatarHeightAligner.DefaultSettings(1.6f, default, scale, 0.2f));
+        AvatarHeightAligner.Align(Player.Transform, Avatar.Transform, null, null,
+            AvatarHeightAligner.DefaultSettings(1.6f, default, scale, 0.2f));
         AvatarLipSyncUtility.RefreshOnAvatar(Avatar);
         Arm.BindAvatar(Avatar.Transform);
         return this;

@@ -10,7 +10,10 @@ public sealed class BadNetworkTest
     [Fact]
     public void Eight_people_agree_after_minutes_on_a_link_that_loses_every_fifth_packet()
     {
-        using var network = new TestNetwork { Weather = new LinkWeather(0.2, TimeSpan.FromMilliseconds(150), TimeSpan.FromMilliseconds(40)) };
+        using var network = new TestNetwork
+        {
+            Weather = new LinkWeather(0.2, TimeSpan.FromMilliseconds(150), TimeSpan.FromMilliseconds(40)),
+        };
         using var room = new TestRoom(clients: 8, network: network);
         room.Until(() => room.Clients.TrueForAll(static client => client.Player != null));
         room.Seconds(5);

@@ -22,7 +22,8 @@ public sealed class TransformOptionsTest
     [InlineData(Channel.Unreliable, PoseSpace.Local, false)]
     [InlineData(Channel.Reliable, PoseSpace.World, false)]
     [InlineData(Channel.Unreliable, PoseSpace.World, true)]
-    public void Another_target_follows_on_either_channel_in_either_space_and_in_fixed_steps(Channel channel, PoseSpace space, bool inFixedSteps)
+    public void Another_target_follows_on_either_channel_in_either_space_and_in_fixed_steps(
+        Channel channel, PoseSpace space, bool inFixedSteps)
     {
         using var room = RoomWithCrane(sync => (sync.Channel, sync.Space, sync.InFixedSteps) = (channel, space, inFixedSteps));
         var (original, copy) = (SyncOf(room.Server), SyncOf(room.Clients[0]));

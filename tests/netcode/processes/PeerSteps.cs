@@ -101,7 +101,8 @@ public static class PeerSteps
         Search.First<Lamp>() is { } lamp ? $"{lamp.lit} by {lamp.user?.SceneObject.Find<Guest>()?.guestName}" : "none";
     public static void WaveToAll() => Search.All<Guest>().ForEach(static guest => guest.RpcWave(2));
     public static string Waves() => $"{Self.Told.Count(static told => told == "wave 2")}";
-    public static void GiveLampTo(string name) => Lamp.NetworkObject!.GiveTo(Search.All<Guest>().Find(guest => guest.guestName == name)!.Owner!);
+    public static void GiveLampTo(string name) =>
+        Lamp.NetworkObject!.GiveTo(Search.All<Guest>().Find(guest => guest.guestName == name)!.Owner!);
     public static string HasLamp() => $"{Lamp.IsOwned}";
 
     public static void ShowLamp(string name)

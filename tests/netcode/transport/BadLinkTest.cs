@@ -47,7 +47,10 @@ public sealed class BadLinkTest : IDisposable
         _network.BytesPerSecond = 150_000;
         var (server, client) = Connect();
         var latest = new byte[300]; // For each of 300 people, the tick of the last pose that came.
-        var (tick, poses, oldest, words) = (0, 0, 0, 0);
+        var tick = 0;
+        var poses = 0;
+        var oldest = 0;
+        var words = 0;
         client.MessageReceived += (message, channel) =>
         {
             if (channel == Channel.Reliable) words++;

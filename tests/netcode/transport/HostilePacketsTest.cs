@@ -87,7 +87,8 @@ public sealed class HostilePacketsTest : IDisposable
         _network.Step();
         Assert.True(liar.Port.TryReceive(out var answer));
         Assert.Equal(PacketKind.Cookie, (PacketKind)answer[0]);
-        Assert.True(answer.Length < 1 + 4 + KeyExchange.PublicSize, "An answer longer than the question would help those who flood others.");
+        Assert.True(answer.Length < 1 + 4 + KeyExchange.PublicSize,
+            "An answer longer than the question would help those who flood others.");
     }
 
     [Theory]

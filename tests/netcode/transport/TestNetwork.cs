@@ -87,7 +87,10 @@ public sealed class TestNetwork : TimeProvider, IDisposable
 
         public Timer(TestNetwork network, TimerCallback callback, object? state, TimeSpan period)
         {
-            (_network, _call, _period, _due) = (network, () => callback(state), period, network._now + period.Ticks);
+            _network = network;
+            _call = () => callback(state);
+            _period = period;
+            _due = network._now + period.Ticks;
             network._timers.Add(this);
         }
 

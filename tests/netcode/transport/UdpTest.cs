@@ -37,7 +37,8 @@ public sealed class UdpTest
         client.Connect(called, server.Port);
         for (var patience = Stopwatch.StartNew(); last.Length < longMessage.Length; Thread.Yield())
         {
-            Assert.True(patience.Elapsed < TimeSpan.FromSeconds(20), $"{echoes} messages came back, the last one with {last.Length} bytes.");
+            Assert.True(patience.Elapsed < TimeSpan.FromSeconds(20),
+                $"{echoes} messages came back, the last one with {last.Length} bytes.");
             client.Flush();
             server.Receive();
             server.Flush();
@@ -65,7 +66,8 @@ public sealed class UdpTest
         byte tick = 0;
         for (var patience = Stopwatch.StartNew(); next.Min() < 50; Thread.Yield())
         {
-            Assert.True(patience.Elapsed < TimeSpan.FromSeconds(20), $"{connected.Count} connected, the last got {next.Min()} of 50 messages.");
+            Assert.True(patience.Elapsed < TimeSpan.FromSeconds(20),
+                $"{connected.Count} connected, the last got {next.Min()} of 50 messages.");
             foreach (var client in clients)
             {
                 client.Flush();

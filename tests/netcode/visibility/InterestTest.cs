@@ -92,6 +92,7 @@ public sealed class InterestTest
         room.Clients[1].Do(() => seen.CmdSwitch(true)); // Under way while the lamp goes out of view.
         room.Frames(2);
         Assert.False(lamp.lit);
-        Assert.Contains(room.Logged, static line => line.Contains("Refused from connection 2: CmdSwitch on an object that is not in its view"));
+        Assert.Contains(room.Logged,
+            static line => line.Contains("Refused from connection 2: CmdSwitch on an object that is not in its view"));
     }
 }

@@ -48,7 +48,8 @@ internal sealed class Eye(Look look, Field face)
         var thick = look.Between(0.0012f, 0.0019f);
         var lashes = Sheets.Tube(12, 3, Look.Rgb("#2A1C19"), LashLine, _ => Vector3.UnitZ,
             share => new Vector2(thick * (0.5f + share) * Curves.Arch(share, 0.3f), 0.001f));
-        var lower = Sheets.Grid(8, 1, (across, up) => Lay(X(across), Lower(across) + float.Lerp(-0.002f, 0.0005f, up), up * 0.0016f - 0.0012f,
+        var lower = Sheets.Grid(8, 1, (across, up) => Lay(
+            X(across), Lower(across) + float.Lerp(-0.002f, 0.0005f, up), up * 0.0016f - 0.0012f,
             look.Skin * Vector3.Lerp(Vector3.One, new Vector3(0.86f, 0.72f, 0.7f), up)));
         return lid.Add(lashes).Add(lower);
 
@@ -68,7 +69,8 @@ internal sealed class Eye(Look look, Field face)
     {
         var color = Vector3.Lerp(look.HairColor, Look.Rgb("#2A1C19"), 0.25f);
         return Sheets.Tube(9, 3, color, Path, _ => Vector3.UnitZ,
-            share => new Vector2(look.Between(0.0046f, 0.003f) * (1.15f - 0.65f * share) * Curves.Arch(share, 0.25f), 0.0016f), round: 0.6f);
+            share => new Vector2(look.Between(0.0046f, 0.003f) * (1.15f - 0.65f * share) * Curves.Arch(share, 0.25f), 0.0016f),
+            round: 0.6f);
 
         Vector3 Path(float share)
         {

@@ -54,7 +54,9 @@ internal sealed class Head(Look look)
     private static float EarForm(Vector3 place)
     {
         var turned = new Vector3(place.X * 0.85f + place.Z * 0.52f, place.Y, place.Z * 0.85f - place.X * 0.52f + place.Y * 0.15f);
-        return Share(Egg(turned, default, new(0.009f, 0.025f, 0.018f)), -Egg(turned, new(0.009f, 0, 0), new(0.007f, 0.016f, 0.01f)), 0.006f);
+        var shell = Egg(turned, default, new(0.009f, 0.025f, 0.018f));
+        var hollow = Egg(turned, new(0.009f, 0, 0), new(0.007f, 0.016f, 0.01f));
+        return Share(shell, -hollow, 0.006f);
     }
 
     private static float Beard(Vector3 place)

@@ -21,7 +21,8 @@ internal sealed class Legwear(Look look, Anatomy body)
         return MathF.Max(Join(seat, leg, 0.045f), body.Trunk(place) - 0.002f - MathF.Max(Top.HemHeight - 0.02f - place.Y, 0));
     }
 
-    public Surface Trousers() => Casting.Cast(Form, new(-0.22f, Turnup - 0.04f, -0.16f), new(0.22f, Waist + 0.03f, 0.16f), 0.011f, 880, Care)
+    public Surface Trousers() => Casting
+        .Cast(Form, new(-0.22f, Turnup - 0.04f, -0.16f), new(0.22f, Waist + 0.03f, 0.16f), 0.011f, 880, Care)
         .Fill(look.Trousers)
         .Remove(place => place.Y - Turnup).Hem(0.02f)
         .Paint(Vector3.Lerp(look.Trousers, Vector3.One, 0.14f), place => place.Y - Turnup - 0.032f);
@@ -34,7 +35,8 @@ internal sealed class Legwear(Look look, Anatomy body)
             .Paint(Vector3.Lerp(look.Trousers, Vector3.One, 0.7f), place => 0.082f + 0.15f * place.Z - place.Y, place => place.Z - 0.045f);
         Field form = Shoe;
         foreach (var z in new[] { 0.06f, 0.078f, 0.096f })
-            shoe.Add(Sheets.Wire(2, sole, 0.003f, Vector3.UnitY, share => form.Hit(new((share - 0.5f) * 0.036f, 0.13f, z), -Vector3.UnitY)));
+            shoe.Add(Sheets.Wire(2, sole, 0.003f, Vector3.UnitY,
+                share => form.Hit(new((share - 0.5f) * 0.036f, 0.13f, z), -Vector3.UnitY)));
         return shoe.Move(Matrix4x4.CreateTranslation(Ankle.X, 0.002f, Ankle.Z)).OnBothSides();
     }
 

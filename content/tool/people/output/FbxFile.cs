@@ -65,7 +65,8 @@ internal sealed class FbxFile
     private void AddWeights(Mesh mesh, int skin)
     {
         var shares = mesh.BoneWeights.SelectMany((on, vertex) =>
-            new[] { on.Bone0, on.Bone1, on.Bone2, on.Bone3 }.Select((bone, i) => (Bone: bone, Vertex: (float)vertex, Weight: on.Weights[i])));
+            new[] { on.Bone0, on.Bone1, on.Bone2, on.Bone3 }
+                .Select((bone, i) => (Bone: bone, Vertex: (float)vertex, Weight: on.Weights[i])));
         foreach (var carried in shares.Where(share => share.Weight > 0).GroupBy(share => Skeleton.Bones[share.Bone]))
         {
             var cluster = Add("Deformer", carried.Key.Name, "Cluster", skin, string.Concat(

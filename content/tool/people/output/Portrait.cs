@@ -63,7 +63,8 @@ internal sealed class Portrait
             for (var x = (int)min.X; x <= max.X; x++)
             {
                 var point = new Vector3(x, y, 0);
-                var shares = new Vector3(Area(point, b.Place, c.Place), Area(a.Place, point, c.Place), Area(a.Place, b.Place, point)) / area;
+                var areas = new Vector3(Area(point, b.Place, c.Place), Area(a.Place, point, c.Place), Area(a.Place, b.Place, point));
+                var shares = areas / area;
                 var depth = Vector3.Dot(shares, new Vector3(a.Place.Z, b.Place.Z, c.Place.Z));
                 if (shares.X < 0 || shares.Y < 0 || shares.Z < 0 || depth <= _depths[y * Points + x]) continue;
                 var normal = (a.Normal * shares.X + b.Normal * shares.Y + c.Normal * shares.Z).Normalized();

@@ -98,7 +98,8 @@ internal static class Movements
         posture.Turn("Head", -1, -2, -6 + Sine(phase));
         posture.Turn(Side.Right, "Shoulder", -9, 0, 6);
         var fingers = new Vector3(0.12f + 0.42f * Sine(phase * 4 - 0.1f), 1, 0);
-        posture.Reach(Side.Right, new(0.32f + 0.05f * swing, 1.45f - 0.01f * swing, 0.26f), elbow: new(0.5f, -1, 0), fingers, Vector3.UnitZ);
+        posture.Reach(Side.Right, new(0.32f + 0.05f * swing, 1.45f - 0.01f * swing, 0.26f),
+            elbow: new(0.5f, -1, 0), fingers, Vector3.UnitZ);
         posture.Curl(Side.Right, 0.03f);
         return posture;
     }

@@ -18,7 +18,9 @@ internal sealed class Casting
 
     private Casting(Field form, Vector3 min, Vector3 max, float cell)
     {
-        (_form, _origin, _cell) = (form, min - new Vector3(2 * cell), cell);
+        _form = form;
+        _origin = min - new Vector3(2 * cell);
+        _cell = cell;
         _size = [.. Enumerable.Range(0, 3).Select(axis => ((int)((max[axis] - min[axis]) / cell) / Block + 3) * Block)];
         _stride = [1, _size[0], _size[0] * _size[1]];
         _distances = new float[_stride[2] * _size[2]];

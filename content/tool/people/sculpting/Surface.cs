@@ -116,7 +116,8 @@ internal sealed class Surface
             {
                 var (inside, outside) = (corners[i], corners[(i + 1) % 3]);
                 if (distances[inside] > distances[outside]) (inside, outside) = (outside, inside);
-                if (distances[inside] > -NearEnough || distances[outside] < NearEnough || crossings.ContainsKey((inside, outside))) continue;
+                if (distances[inside] > -NearEnough || distances[outside] < NearEnough) continue;
+                if (crossings.ContainsKey((inside, outside))) continue;
                 if (!regions.All(region => corners.Any(corner => region(Vertices[corner].Place) < 0))) continue;
                 crossings[(inside, outside)] = crossings[(outside, inside)] = Vertices.Count;
                 Vertices.Add(OnBorder(border, Vertices[inside], Vertices[outside]));
@@ -127,7 +128,8 @@ internal sealed class Surface
         {
             int[] cuts = [.. Enumerable.Range(0, 3).Select(i => crossings.GetValueOrDefault((corners[i], corners[(i + 1) % 3]), -1))];
             var first = Enumerable.Range(0, 3).FirstOrDefault(edge => cuts[edge] >= 0 && cuts[(edge + 1) % 3] < 0);
-            var (a, b, c, ab, ca) = (corners[first], corners[(first + 1) % 3], corners[(first + 2) % 3], cuts[first], cuts[(first + 2) % 3]);
+            var (a, b, c) = (corners[first], corners[(first + 1) % 3], corners[(first + 2) % 3]);
+            var (ab, ca) = (cuts[first], cuts[(first + 2) % 3]);
             Triangles.AddRange(ab < 0 ? corners : ca < 0 ? [a, ab, c, ab, b, c] : [a, ab, ca, ab, b, c, ab, c, ca]);
         }
         return this;
@@ -147,7 +149,8 @@ internal sealed class Surface
     private static Vertex OnBorder(Field region, Vertex inside, Vertex outside)
     {
         var share = 0.5f;
-        for (var step = 0.25f; step > 0.001f; step /= 2) share += region(Vector3.Lerp(inside.Place, outside.Place, share)) < 0 ? step : -step;
+        for (var step = 0.25f; step > 0.001f; step /= 2)
+            share += region(Vector3.Lerp(inside.Place, outside.Place, share)) < 0 ? step : -step;
         return new Vertex(Vector3.Lerp(inside.Place, outside.Place, share), Vector3.Lerp(inside.Normal, outside.Normal, share).Normalized(),
             Vector3.Lerp(inside.Color, outside.Color, share));
     }

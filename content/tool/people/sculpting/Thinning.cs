@@ -23,7 +23,10 @@ internal sealed class Thinning
 
     public Thinning(Field form, List<Vector3> places, List<int> triangles, Func<Vector3, float> care)
     {
-        (_form, _care, _places, _triangles) = (form, care, [.. places], [.. triangles]);
+        _form = form;
+        _care = care;
+        _places = [.. places];
+        _triangles = [.. triangles];
         _middle = places.Aggregate(Vector3.Add) / places.Count;
         _normals = Array.ConvertAll(_places, place => form.NormalAt(place));
         _planes = [.. _places.Select((place, i) => Squared(new Vector4(_normals[i], -Vector3.Dot(_normals[i], place - _middle))))];

@@ -52,7 +52,9 @@ public sealed class AvatarWalkAnimation : Behaviour
             (_walk, _idle) = (null, null);
             return;
         }
-        (_clips.PlaysAtStart, _clips.WhenOffScreen, _clips.Enabled) = (false, OffScreen.Animate, true);
+        _clips.PlaysAtStart = false;
+        _clips.WhenOffScreen = OffScreen.Animate;
+        _clips.Enabled = true;
         foreach (var animator in SceneObject.FindAllInChildren<Animator>(alsoInactive: true)) animator.Enabled = false;
         _walk = ResolveClip(_clips, walkClip, walkClipName, WalkClipName);
         _idle = ResolveClip(_clips, idleClip, idleClipName, IdleClipName);

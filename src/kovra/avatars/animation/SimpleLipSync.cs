@@ -46,7 +46,8 @@ public sealed class SimpleLipSync : Behaviour
         _jawShapes.SetWeight(0);
     }
 
-    protected override void OnCreated() => voiceChat = voiceChat.OrNone() ?? SceneObject.FindInParents<NetworkVoiceChat>(alsoInactive: true);
+    protected override void OnCreated() =>
+        voiceChat = voiceChat.OrNone() ?? SceneObject.FindInParents<NetworkVoiceChat>(alsoInactive: true);
 
     protected override void OnStarted() => RefreshBlendshapes();
 

@@ -13,7 +13,12 @@ internal sealed class BaseHead : Component
 
     /// <summary>The first call notes what the slot shows.</summary>
     public static BaseHead Of(SkinnedMeshRenderer slot) => slot.Find<BaseHead>() ?? slot.SceneObject.Add<BaseHead>(head =>
-        (head._mesh, head._materials, head._bones, head._rootBone) = (slot.Mesh, slot.SharedMaterials, slot.Bones, slot.RootBone));
+    {
+        head._mesh = slot.Mesh;
+        head._materials = slot.SharedMaterials;
+        head._bones = slot.Bones;
+        head._rootBone = slot.RootBone;
+    });
 
     public void PutBack(SkinnedMeshRenderer? paintedLike)
     {

@@ -1,7 +1,10 @@
 using System.Numerics;
 using Kovra.Engine;
 
-/// <summary>The skeleton and the slots of an avatar object while a model is put onto them. The model may hang below the avatar object.</summary>
+/// <summary>
+/// The skeleton and the slots of an avatar object while a model is put onto them. The model may hang below the avatar
+/// object.
+/// </summary>
 internal sealed class BaseRig
 {
     private readonly Transform _avatar, _source;

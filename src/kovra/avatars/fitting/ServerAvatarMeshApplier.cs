@@ -11,9 +11,12 @@ public static class ServerAvatarMeshApplier
 
     private const string HeadPart = "Head", LegacyHeadName = HalfBodyAvatarNormalizer.Wolf3DPrefix + HeadPart;
 
-    private static readonly string[] ExpressionBlendShapeNames = [AvatarEyeBlink.BlinkLeftShape, AvatarEyeBlink.BlinkRightShape, "mouthOpen"];
+    private static readonly string[] ExpressionBlendShapeNames =
+        [AvatarEyeBlink.BlinkLeftShape, AvatarEyeBlink.BlinkRightShape, "mouthOpen"];
 
-    /// <summary>The result is the number of meshes that the target shows now; with 0 it is as it was. The source stays the caller's.</summary>
+    /// <summary>
+    /// The result is the number of meshes that the target shows now; with 0 it is as it was. The source stays the caller's.
+    /// </summary>
     public static int Apply(SceneObject? source, SceneObject? target)
     {
         if (!source.Exists() || !target.Exists()) return 0;
@@ -28,7 +31,8 @@ public static class ServerAvatarMeshApplier
         var rig = new BaseRig(target, source);
         if (!rig.Slots.Exists(slot => FindPartFor(slot, parts) != null))
         {
-            Log.Warning($"[ServerAvatarMeshApplier] No Renderer_* match on {target.Name}. Names:\n{BuildNameReport(source.Skins(), rig.Slots)}");
+            var names = BuildNameReport(source.Skins(), rig.Slots);
+            Log.Warning($"[ServerAvatarMeshApplier] No Renderer_* match on {target.Name}. Names:\n{names}");
             return AttachSourceUnderTarget(source, target, rig);
         }
         var applied = TransferToBaseRig(parts, rig, target);
@@ -45,9 +49,9 @@ public static class ServerAvatarMeshApplier
     private static int TransferToBaseRig(List<SkinnedMeshRenderer> parts, BaseRig rig, SceneObject target)
     {
         var usesDownloadedHead = SourceHeadHasExpressionBlendShapes(parts);
-        Log.Info(usesDownloadedHead
-            ? "[ServerAvatarMeshApplier] Downloaded head has expression blendshapes — using downloaded head mesh (not Wolf3D/BaseAvatar head)."
-            : "[ServerAvatarMeshApplier] Downloaded head lacks expression blendshapes — keeping BaseAvatar head mesh with downloaded materials.");
+        Log.Info("[ServerAvatarMeshApplier] " + (usesDownloadedHead
+            ? "Downloaded head has expression blendshapes — using downloaded head mesh (not Wolf3D/BaseAvatar head)."
+            : "Downloaded head lacks expression blendshapes — keeping BaseAvatar head mesh with downloaded materials."));
 
         var cleared = 0;
         foreach (var slot in rig.Slots)
@@ -115,7 +119,8 @@ public static class ServerAvatarMeshApplier
     {
         foreach (var slot in rig.Slots)
             if (slot.Name.StartsWith(HalfBodyAvatarNormalizer.Wolf3DPrefix, StringComparison.OrdinalIgnoreCase)
-                && HalfBodyAvatarNormalizer.GetCanonicalAssetName(slot.Name).Equals(HeadPart, StringComparison.OrdinalIgnoreCase)) Hide(slot);
+                && HalfBodyAvatarNormalizer.GetCanonicalAssetName(slot.Name).Equals(HeadPart, StringComparison.OrdinalIgnoreCase))
+                Hide(slot);
     }
 
     private static void Hide(SkinnedMeshRenderer slot) => (slot.Enabled, slot.SceneObject.ActiveSelf) = (false, false);

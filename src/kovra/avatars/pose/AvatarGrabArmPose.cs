@@ -56,7 +56,9 @@ public sealed class AvatarGrabArmPose : Behaviour
         }
         if (!elbowPoseTarget.Exists()) Log.Warning("[AvatarGrabArmPose] Elbow Pose Target is not assigned.");
         if (!handReachTarget.Exists()) Log.Warning("[AvatarGrabArmPose] Hand Reach Target is not assigned.");
-        (_blend, IsGrabbing, _overridesPose) = (0, false, false);
+        _blend = 0;
+        IsGrabbing = false;
+        _overridesPose = false;
     }
 
     public void SetGrabbing(bool grabbing)

@@ -61,7 +61,8 @@ public sealed class AvatarRigPoseOverride : Behaviour
         foreach (var (bone, position, rotation, scale) in _referencePoses.Values)
         {
             if (bone.IsDestroyed) continue;
-            if (copyPosition && !KeepsPosition(bone)) bone.LocalPosition = whole ? position : Vector3.Lerp(bone.LocalPosition, position, weight);
+            if (copyPosition && !KeepsPosition(bone))
+                bone.LocalPosition = whole ? position : Vector3.Lerp(bone.LocalPosition, position, weight);
             if (copyRotation) bone.LocalRotation = whole ? rotation : Quaternion.Slerp(bone.LocalRotation, rotation, weight);
             if (copyScale) bone.LocalScale = whole ? scale : Vector3.Lerp(bone.LocalScale, scale, weight);
         }

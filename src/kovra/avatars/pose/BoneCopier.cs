@@ -54,7 +54,9 @@ public sealed class BoneCopier : Behaviour
 
     /// <summary>"Hips/Spine/Neck"; empty for the armature itself.</summary>
     public static string GetBonePath(Transform armature, Transform bone) =>
-        bone == armature ? "" : bone.Parent is { } parent && parent != armature ? $"{GetBonePath(armature, parent)}/{bone.Name}" : bone.Name;
+        bone == armature ? ""
+        : bone.Parent is { } parent && parent != armature ? $"{GetBonePath(armature, parent)}/{bone.Name}"
+        : bone.Name;
 
     private Transform? RequireArmature()
     {

@@ -5,7 +5,8 @@ using Kovra.Engine;
 public static class HeadsetAvatarPostSetup
 {
     /// <summary>Local angles in degrees that let the arms hang down.</summary>
-    public static readonly Vector3 LeftArmEuler = new(61.4442f, 343.33017f, 344.4763f), RightArmEuler = new(60.650005f, 23.366999f, 15.164997f);
+    public static readonly Vector3 LeftArmEuler = new(61.4442f, 343.33017f, 344.4763f);
+    public static readonly Vector3 RightArmEuler = new(60.650005f, 23.366999f, 15.164997f);
 
     public static void ApplyRigPose(SceneObject? avatarRoot, string logPrefix)
     {
@@ -21,7 +22,10 @@ public static class HeadsetAvatarPostSetup
         AvatarBones.FindBoneByName(avatarRoot.Transform, AvatarBones.RightArm)?.LocalAngles = RightArmEuler;
     }
 
-    /// <summary>Makes the present pose the one that the avatar's rig override pulls towards, unless it keeps one that was set by hand.</summary>
+    /// <summary>
+    /// Makes the present pose the one that the avatar's rig override pulls towards, unless it keeps one that was set by
+    /// hand.
+    /// </summary>
     public static void RefreshRigPoseOverride(SceneObject? avatarRoot)
     {
         var rigOverride = avatarRoot.OrNone()?.Find<AvatarRigPoseOverride>();
