@@ -124,8 +124,8 @@ sealed class CallMember
             var options = _mark.NamedArguments.ToDictionary(static option => option.Key, static option => option.Value.Value);
             var channel = options.TryGetValue("Channel", out var chosen) && Convert.ToInt32(chosen) == 1 ? "Unreliable" : "Reliable";
             var text = $"~Channel.{channel}";
-            if (options.TryGetValue("FromAnyone", out var fromAnyone) && fromAnyone is true) text += ", FromAnyone: true";
-            if (options.TryGetValue("ExceptOwner", out var exceptOwner) && exceptOwner is true) text += ", ExceptOwner: true";
+            foreach (var flag in new[] { "FromAnyone", "ExceptOwner", "Skippable" })
+                if (options.TryGetValue(flag, out var value) && value is true) text += $", {flag}: true";
             return text;
         }
     }

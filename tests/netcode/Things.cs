@@ -39,6 +39,12 @@ public partial class Guest : NetworkComponent
     [ClientCall(ExceptOwner = true)] public partial void RpcHear(byte[] voice);
     private void RunRpcHear(byte[] voice) => Told.Add($"voice {voice.Length}");
 
+    /// <summary>The numbers of the voice frames that came.</summary>
+    public List<int> Heard { get; } = [];
+
+    [ClientCall(ExceptOwner = true, Skippable = true)] public partial void RpcSpeak(int frame, byte[] voice);
+    private void RunRpcSpeak(int frame, byte[] voice) => Heard.Add(frame);
+
     [TargetCall] public partial void TargetTeleport(float x, float y, float z);
     private void RunTargetTeleport(float x, float y, float z) => Told.Add($"teleport {x} {y} {z}");
 

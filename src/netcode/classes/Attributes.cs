@@ -38,6 +38,12 @@ public sealed class ClientCallAttribute : Attribute
 {
     /// <summary>Leaves out the owner of the object, who has done the thing already.</summary>
     public bool ExceptOwner { get; set; }
+
+    /// <summary>
+    /// The server leaves the call out for a client that is about half a second behind. For a stream, such as voice, that
+    /// would otherwise queue up on a narrow link with everything else behind it.
+    /// </summary>
+    public bool Skippable { get; set; }
     public Channel Channel { get; set; }
 }
 

@@ -33,9 +33,12 @@ internal static class Calls
                 client.Send(writer.Written, rule.Channel);
                 return;
             }
-            var outbox = ServerSession.Of(world).Outbox;
+            var server = ServerSession.Of(world);
+            // Values wait for the next tick, calls do not; but a call has to find what was set before it.
+            if (rule.Channel == Channel.Reliable) server.Objects.SendChanges(thing);
+            var outbox = server.Outbox;
             if (rule.Kind == CallKind.TargetCall) outbox.Send((target ?? thing.Owner)!, writer.Written, rule.Channel);
-            else outbox.Send(thing.Observers, writer.Written, rule.Channel, except: rule.ExceptOwner ? thing.Owner : null);
+            else outbox.Send(thing.Observers, writer.Written, rule.Channel, except: rule.ExceptOwner ? thing.Owner : null, rule.Skippable);
         }
     }
 

@@ -104,20 +104,7 @@ internal sealed class ServerObjects(ServerSession session)
         _changed.Clear();
     }
 
-    /// <summary>Ends all objects with the server: made ones go, those of the scene wait for the next server.</summary>
-    public void Clear()
-    {
-        foreach (var thing in Spawned.Values.Reverse().ToArray())
-        {
-            Destroy(thing);
-            if (thing.SceneId == 0) thing.SceneObject.Destroy();
-            else SceneObjects.SetAside(thing);
-        }
-        _changed.Clear();
-        _lastId = 0;
-    }
-
-    private void SendChanges(NetworkObject thing)
+    public void SendChanges(NetworkObject thing)
     {
         if (!thing.IsServer) return;
         _writer.Clear();
@@ -135,6 +122,19 @@ internal sealed class ServerObjects(ServerSession session)
             _writer.EndBlock(start);
         }
         if (any) session.Outbox.Send(thing.Observers, _writer.Written, Channel.Reliable);
+    }
+
+    /// <summary>Ends all objects with the server: made ones go, those of the scene wait for the next server.</summary>
+    public void Clear()
+    {
+        foreach (var thing in Spawned.Values.Reverse().ToArray())
+        {
+            Destroy(thing);
+            if (thing.SceneId == 0) thing.SceneObject.Destroy();
+            else SceneObjects.SetAside(thing);
+        }
+        _changed.Clear();
+        _lastId = 0;
     }
 
     private void WriteSpawn(NetworkObject thing)

@@ -11,6 +11,9 @@ internal sealed class Outbox(ServerSession session)
     // With its length before it, it has to fit into what the transport takes at once.
     private const int LongestMessage = MessageLimits.LongestReliable - 8;
 
+    // With the way itself that is about half a second; and a packet that is lost on top of it still comes within one.
+    private const float MostSecondsBehind = 0.3f;
+
     private readonly MessageWriter _shared = new();
     private readonly List<Stretch> _stretches = [];
     private readonly MessageWriter _share = new();
@@ -22,15 +25,15 @@ internal sealed class Outbox(ServerSession session)
         else to.Pass(message, channel);
     }
 
-    public void Send(Audience to, ReadOnlySpan<byte> message, Channel channel, NetworkConnection? except = null)
+    public void Send(Audience to, ReadOnlySpan<byte> message, Channel channel, NetworkConnection? except = null, bool isSkippable = false)
     {
         if (to.IsEmpty) return;
         if (channel == Channel.Reliable)
         {
             Frame(_shared, message);
-            if (_stretches.Count > 0 && _stretches[^1] is var last && last.To.SameAs(to) && last.Except == except)
+            if (_stretches.Count > 0 && _stretches[^1] is var last && last.Continues(to, except, isSkippable))
                 _stretches[^1] = last with { End = _shared.Length };
-            else _stretches.Add(new Stretch(to, except, _shared.Length));
+            else _stretches.Add(new Stretch(to, except, isSkippable, _shared.Length));
             return;
         }
         foreach (var connection in session.Connections)
@@ -61,11 +64,12 @@ internal sealed class Outbox(ServerSession session)
     public void Flush(NetworkConnection connection)
     {
         var own = connection.Messages;
+        var isBehind = _stretches.Count > 0 && connection.Quality.SecondsBehind > MostSecondsBehind;
         _share.Clear();
         var (start, nextOwn) = (0, 0);
         foreach (var stretch in _stretches)
         {
-            if (connection != stretch.Except && stretch.To.Contains(connection))
+            if (connection != stretch.Except && stretch.To.Contains(connection) && !(stretch.IsSkippable && isBehind))
             {
                 while (nextOwn < own.Count && own[nextOwn].SharedBefore < stretch.End)
                 {
@@ -102,7 +106,11 @@ internal sealed class Outbox(ServerSession session)
         if (share.Length > 0) connection.Pass(share, Channel.Reliable);
     }
 
-    private readonly record struct Stretch(Audience To, NetworkConnection? Except, int End);
+    private readonly record struct Stretch(Audience To, NetworkConnection? Except, bool IsSkippable, int End)
+    {
+        public bool Continues(Audience to, NetworkConnection? except, bool isSkippable) =>
+            Except == except && IsSkippable == isSkippable && To.SameAs(to);
+    }
 }
 
 /// <summary>A frame's messages for one connection alone, and where they belong among the shared ones.</summary>

@@ -28,6 +28,7 @@ sealed class Link : IDisposable
     private readonly TickQueue _ticks = new();
     private readonly Pace _pace = new();
     private readonly SentPackets _sent;
+    private readonly Backlog _backlog;
 
     private double _heardAt;
     private double _askedAt = double.NegativeInfinity;
@@ -47,6 +48,7 @@ sealed class Link : IDisposable
         _handle = handle;
         _heardAt = now;
         _sent = new SentPackets(_reliableOut, _pace);
+        _backlog = new Backlog(_reliableOut, _pace);
     }
 
     /// <summary>Stands in each packet. Random, so that nobody who cannot see the packets can even bother the cipher.</summary>
@@ -63,8 +65,8 @@ sealed class Link : IDisposable
 
     public bool IsOpen => End == null && double.IsPositiveInfinity(_closingAt);
 
-    public ConnectionQuality Quality => new(
-        (float)_pace.RoundTrip, (float)_pace.Variance, _bytesSent, _bytesReceived, (float)_pace.LossShare, _reliableOut.Waiting);
+    public ConnectionQuality Quality => new((float)_pace.RoundTrip, (float)_pace.Variance, _bytesSent, _bytesReceived,
+        (float)_pace.LossShare, _reliableOut.Waiting, (float)_backlog.Seconds);
 
     public void Send(ReadOnlySpan<byte> message, Channel channel)
     {
@@ -133,6 +135,7 @@ sealed class Link : IDisposable
         if (HasMore) _pace.WasFull();
         if (isFirst && (_received.IsReportDue(now) || now - _askedAt >= LongestOwnSilence)) SendCargo(now, train, true);
         train.Leave(Peer);
+        _backlog.Update(now);
     }
 
     /// <summary>Tells the other end that this is over. Several times, since nobody will repeat it.</summary>

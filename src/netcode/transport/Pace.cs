@@ -38,6 +38,12 @@ sealed class Pace
     public double Variance { get; private set; } = 0.05;
     public double LossShare { get; private set; }
 
+    /// <summary>What leaves while there is more to send than allowed.</summary>
+    public double BytesPerSecond => _window / RoundTrip;
+
+    /// <summary>The round trip without any queue on the way.</summary>
+    public double BaseRoundTrip => Math.Min(Math.Min(_lowest, _lowestNow), RoundTrip);
+
     public void Measured(double roundTrip)
     {
         if (!_isMeasured)

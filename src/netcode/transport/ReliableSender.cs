@@ -23,6 +23,12 @@ sealed class ReliableSender
     /// <summary>Bytes that the peer does not have yet, as far as we know.</summary>
     public int Waiting => (int)(_end - _start);
 
+    /// <summary>Bytes that have not left even once.</summary>
+    public int Unsent => (int)(_end - _fresh);
+
+    /// <summary>How many bytes of the stream the peer has, without a gap.</summary>
+    public long Delivered => _start;
+
     /// <summary>What could leave now.</summary>
     public int Ready => _lost.Count > 0
         ? (int)(_lost[0].End - _lost[0].Start)

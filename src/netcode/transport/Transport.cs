@@ -68,7 +68,8 @@ public delegate void ClientMessageHandler(ReadOnlySpan<byte> message, Channel ch
 
 /// <summary>
 /// Round trip in seconds, and how much it varies; bytes since the connection began; the share of packets that got lost
-/// lately, 0 to 1. BytesWaiting are reliable ones that did not arrive yet: where they pile up, send less.
+/// lately, 0 to 1. BytesWaiting are reliable ones that did not arrive yet: where they pile up, send less. SecondsBehind is
+/// how much later than the way itself demands a reliable message would arrive that is sent now.
 /// </summary>
 public readonly record struct ConnectionQuality(float RoundTrip, float RoundTripVariance, long BytesSent,
-    long BytesReceived, float LossShare, int BytesWaiting);
+    long BytesReceived, float LossShare, int BytesWaiting, float SecondsBehind);

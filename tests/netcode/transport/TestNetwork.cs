@@ -13,6 +13,7 @@ public sealed class TestNetwork : TimeProvider, IDisposable
     private readonly List<(IDisposable End, Action Receive, Action Flush)> _ends = [];
     private readonly List<Timer> _timers = [];
     private readonly Random _random = new(1);
+    private Port? _lastPort;
     private long _now = TimeSpan.TicksPerDay;
 
     public override long TimestampFrequency => TimeSpan.TicksPerSecond;
@@ -31,6 +32,9 @@ public sealed class TestNetwork : TimeProvider, IDisposable
 
     /// <summary>What each port can receive; more waits for up to a fifth of a second, and is lost after that.</summary>
     public double BytesPerSecond { get; set; } = double.PositiveInfinity;
+
+    /// <summary>The same for the port that was opened last, alone.</summary>
+    public void NarrowLastPort(double bytesPerSecond) => _lastPort!.BytesPerSecond = bytesPerSecond;
 
     public ServerTransport Server(int mostConnections = 100)
     {
@@ -75,6 +79,7 @@ public sealed class TestNetwork : TimeProvider, IDisposable
     {
         var port = new Port(this, number != 0 ? number : 50_000 + _ports.Count);
         _ports[port.Address.Port] = port;
+        _lastPort = port;
         return Weather == default ? port : new WeatherPort(port, Weather, this, _random);
     }
 
@@ -119,6 +124,7 @@ public sealed class TestNetwork : TimeProvider, IDisposable
 
         public IPEndPoint Address { get; } = new(IPAddress.Loopback, number);
         public SocketAddress From { get; private set; } = null!;
+        public double? BytesPerSecond { get; set; }
         public bool CanSendFromManyThreads => false;
         public SocketAddress Reach(IPEndPoint peer) => peer.Serialize();
 
@@ -143,7 +149,7 @@ public sealed class TestNetwork : TimeProvider, IDisposable
         private void Take(SocketAddress from, byte[] packet)
         {
             if (_busyUntil > Now + 0.2) return;
-            _busyUntil = Math.Max(_busyUntil, Now) + packet.Length / network.BytesPerSecond;
+            _busyUntil = Math.Max(_busyUntil, Now) + packet.Length / (BytesPerSecond ?? network.BytesPerSecond);
             _arriving.Enqueue((from, packet, _busyUntil));
         }
     }

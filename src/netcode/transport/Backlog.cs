@@ -1,0 +1,47 @@
+namespace Kovra.Netcode;
+
+/// <summary>
+/// How far the peer is behind with the reliable stream. On a narrow link that is foreseen from what queues, for by the time
+/// it shows, too much has piled up. On one that loses packets or is dark, it shows in how long an ack is overdue.
+/// </summary>
+sealed class Backlog(ReliableSender stream, Pace pace)
+{
+    private const double SecondsOfAverage = 0.5;
+    private const double ShortestQueue = 0.05;
+
+    // Bytes a second. A stream that had little to do must not take one long message for a backlog.
+    private const double SmallestRate = 35_000;
+
+    private double _updatedAt = double.NaN;
+    private long _delivered;
+    private double _bytesPerSecond;
+    private long _awaited;
+    private double _awaitedSince;
+
+    public double Seconds { get; private set; }
+
+    public void Update(double now)
+    {
+        MeasureRate(now);
+        if (stream.Delivered >= _awaited)
+        {
+            _awaited = stream.Delivered + stream.Waiting;
+            _awaitedSince = now;
+        }
+        var overdue = now - _awaitedSince - pace.RoundTrip;
+
+        // What arrived lately tells what a link can carry only while packets queue on it. Otherwise it just had little to do.
+        var queued = pace.RoundTrip - pace.BaseRoundTrip > ShortestQueue
+            ? stream.Waiting / Math.Max(_bytesPerSecond, SmallestRate) - pace.BaseRoundTrip
+            : stream.Unsent / pace.BytesPerSecond;
+        Seconds = Math.Max(0, Math.Max(queued, overdue));
+    }
+
+    private void MeasureRate(double now)
+    {
+        if (now > _updatedAt) _bytesPerSecond *= Math.Exp((_updatedAt - now) / SecondsOfAverage);
+        _bytesPerSecond += (stream.Delivered - _delivered) / SecondsOfAverage;
+        _delivered = stream.Delivered;
+        _updatedAt = now;
+    }
+}
