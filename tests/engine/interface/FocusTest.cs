@@ -25,6 +25,23 @@ public class FocusTest
     }
 
     [Fact]
+    public void A_second_event_system_doubles_no_click_letter_or_tab()
+    {
+        using var screen = new TestScreen();
+        new SceneObject("Second").Add<EventSystem>();
+        var name = screen.Add<TextField>("name", 0, 100);
+        var sound = screen.Add<Toggle>("sound");
+        screen.Frames(2);
+
+        screen.Click(sound);
+        screen.Click(name);
+        screen.Input.FeedText("a");
+        screen.Frames();
+        screen.Keys(Key.Tab);
+        Assert.Equal((true, "a", true, false), (sound.IsOn, name.Text, sound.IsSelected, name.IsEditing));
+    }
+
+    [Fact]
     public void Arrows_go_to_the_nearest_control_and_return_clicks_it()
     {
         using var screen = new TestScreen();

@@ -18,6 +18,9 @@ public sealed class EventSystem : Behaviour
     /// <summary>The one that is at work; null when there is none.</summary>
     public static EventSystem? Current => Search.First<EventSystem>();
 
+    // One that was made for a scene without any outlives it, and meets the next scene's own. Both would pass on every click.
+    private bool IsAtWork => Current == this;
+
     /// <summary>The object that gets the keys. Null takes the focus from everybody.</summary>
     [NotInScenes]
     public SceneObject? Selected
@@ -74,6 +77,7 @@ public sealed class EventSystem : Behaviour
 
     protected override void Tick()
     {
+        if (!IsAtWork) return;
         _selectedBefore = Selected;
         foreach (var component in SceneObject.ComponentList)
             if (component is PointerModule { IsActive: true } module) module.Feed(this);
@@ -82,6 +86,7 @@ public sealed class EventSystem : Behaviour
 
     protected override void LateTick()
     {
+        if (!IsAtWork) return;
         // Tab comes last: a screen with an order of its own has moved the focus by now.
         var input = SceneObject.World.Input;
         if (input.WentDown(Key.Tab) && Selected == _selectedBefore)
