@@ -32,8 +32,7 @@ internal sealed class ContentBuild(Places places, Maker[] makers)
     private IReadOnlyList<string> Pack(Stamps stamps)
     {
         // Rooms use shipped templates, and name components and shaders of the program, which lies beside this tool.
-        string[] used = [Path.Combine(places.Sources, "resources"), Path.Combine(places.Output, "resources"), AppContext.BaseDirectory];
-        var stamp = Stamps.Of([.. places.Packs, .. used]);
+        var stamp = Stamps.Of([.. places.Packs, .. places.Shipped, AppContext.BaseDirectory]);
         if (stamps.IsCurrent(Bundles, stamp) && File.Exists(places.Catalog)) return [];
         var mistakes = new Packing(places).Run();
         if (mistakes.Count == 0) stamps.Keep(Bundles, stamp);

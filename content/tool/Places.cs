@@ -12,6 +12,9 @@ internal sealed record Places(string Root)
     /// <summary>One folder for each bundle, written by hand below the first and made by this tool below the second.</summary>
     public string[] Packs => [Path.Combine(Sources, "packs"), Path.Combine(Output, "packs")];
 
+    /// <summary>What ships with the program, in the same two halves.</summary>
+    public string[] Shipped => [Path.Combine(Sources, "resources"), Path.Combine(Output, "resources")];
+
     /// <summary>What the content service offers.</summary>
     public string Served => Path.Combine(Output, "served");
 

@@ -62,6 +62,22 @@ public sealed class ContentToolTest : IDisposable
         Assert.Equal(served, WritingTimes(_places.Served));
     }
 
+    [Theory]
+    [InlineData("tablet/Row.template.yaml", "Light:", "screens/Row.template.yaml and tablet/Row.template.yaml")]
+    [InlineData("tablet/Unused.template.yaml", "Lihgt:", "tablet/Unused.template.yaml(1)", "\"Light\"")]
+    [InlineData("Hall.scene.yaml", "objects: [{ name: Sun, Lihgt: }]", "Hall.scene.yaml(1)", "\"Light\"")]
+    [InlineData("tablet/case.material.yaml", "color: surfase", "tablet/case.material.yaml(1)", "surfase")]
+    public void A_mistake_in_what_ships_with_the_program_is_named_too(string file, string text, params string[] named)
+    {
+        Write("resources/screens/Row.template.yaml", "ListLayout:");
+        Write("resources/lobby/Form.template.yaml", "children: [{ name: Buttons, template: Row }]");
+        Assert.Empty(Build());
+        Write($"resources/{file}", text);
+
+        var mistake = Assert.Single(Build());
+        Assert.All(named, part => Assert.Contains(part, mistake));
+    }
+
     [Fact]
     public void A_second_build_does_nothing()
     {

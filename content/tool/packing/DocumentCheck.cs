@@ -3,8 +3,11 @@ using Kovra.Netcode;
 
 namespace Kovra.ContentTool;
 
-/// <summary>Reads all that is in the bundles as the program will, and sees what is wrong with them and which bundles they need.</summary>
-internal sealed class DocumentCheck(PackFiles files)
+/// <summary>
+/// Reads the shipped documents and all that is in the bundles as the program will, and sees what is wrong with them and
+/// which bundles they need.
+/// </summary>
+internal sealed class DocumentCheck(PackFiles files, IAssetSource shipped)
 {
     private readonly List<string> _mistakes = [.. files.Misplaced];
 
@@ -17,6 +20,7 @@ internal sealed class DocumentCheck(PackFiles files)
         try
         {
             using var world = new World(new LaunchSettings { DataFolder = dataFolder.FullName });
+            CheckShipped();
             var uses = files.ByPack.ToDictionary(pack => pack.Key, pack => FindUses(pack.Key));
             foreach (var rooms in files.Assets.Where(asset => asset.IsRoom).GroupBy(room => room.Address).Where(rooms => rooms.Count() > 1))
                 _mistakes.Add($"{string.Join(" and ", rooms.Select(room => room.File))}: Only one room can have the address {rooms.Key}.");
@@ -27,6 +31,17 @@ internal sealed class DocumentCheck(PackFiles files)
         {
             Log.Written -= Note;
             dataFolder.Delete(recursive: true);
+        }
+    }
+
+    private void CheckShipped()
+    {
+        using var resources = new Resources(shipped);
+        foreach (var file in shipped.Files.Where(file => file.EndsWith(".yaml", StringComparison.Ordinal)).Order(StringComparer.Ordinal))
+        {
+            // A file of settings does not say which class it fills. It is read with the document that names it.
+            var type = file.EndsWith(".clip.yaml", StringComparison.Ordinal) ? typeof(AnimationClip) : PackedAsset.Of(file)?.Kind.Type;
+            if (type != null) (resources.Load(type, file) as Document)?.Prepare();
         }
     }
 

@@ -1,6 +1,7 @@
 using System.IO.Compression;
 using System.Security.Cryptography;
 using System.Text.Json;
+using Kovra.Engine;
 
 namespace Kovra.ContentTool;
 
@@ -18,7 +19,7 @@ internal sealed class Packing(Places places)
     public IReadOnlyList<string> Run()
     {
         var files = new PackFiles(places);
-        var needs = new DocumentCheck(files).Run(out var mistakes);
+        var needs = new DocumentCheck(files, new FolderSource(places.Shipped)).Run(out var mistakes);
         if (mistakes.Count > 0) return mistakes;
 
         var folder = Directory.CreateDirectory(Path.GetDirectoryName(places.Catalog)!).FullName;

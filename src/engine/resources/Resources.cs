@@ -19,9 +19,7 @@ public sealed class Resources : IDisposable
     public Resources(IAssetSource source, Resources? otherwise = null)
     {
         (_source, _otherwise) = (source, otherwise);
-        // Of several that fit a name, the one nearest to the top counts.
-        _pathsByFileName = source.Files.OrderBy(path => path.Count(letter => letter == '/'))
-            .ThenBy(path => path, StringComparer.Ordinal).ToLookup(FileNameOf);
+        _pathsByFileName = source.Files.Order(StringComparer.Ordinal).ToLookup(FileNameOf);
         _loads = new(Read, loaded => loaded.Resource is EngineObject { IsDestroyed: true });
     }
 
@@ -31,18 +29,16 @@ public sealed class Resources : IDisposable
     /// <summary>
     /// The name is that of the file without its ending, with as many of its folders as it takes to be clear: "oak" or
     /// "materials/oak". With its ending it means that one file: "chair.glb". A part of a file follows a sign:
-    /// "furniture#Chair". Letter case counts.
+    /// "furniture#Chair". Letter case counts. A name that fits files in two folders is an error, or a new file could take
+    /// the place of an old one unnoticed.
     /// </summary>
     public T? Load<T>(string name) where T : class => (T?)Load(typeof(T), name);
 
-    public object? Load(Type type, string name)
-    {
-        var resource = Load(type, name, out var problem);
-        if (problem != null)
-            lock (_reported)
-                if (_reported.Add(problem)) Log.Error(problem);
-        return resource;
-    }
+    public object? Load(Type type, string name) => Report(Load(type, name, out var problem), problem);
+
+    /// <summary>Every file of its own source that the name fits, for what several folders each add a part to.</summary>
+    public IEnumerable<(string Path, T? Resource)> LoadAll<T>(string name) where T : class =>
+        Fitting(typeof(T), name).Select(key => (key.Path, (T?)Report(Load(key, out var problem), problem)));
 
     /// <summary>Whether there is a file for it, broken or not.</summary>
     public bool Has<T>(string name) where T : class => Has(typeof(T), name);
@@ -56,38 +52,57 @@ public sealed class Resources : IDisposable
     /// <summary>The same without a word in the log, for callers who can say where the name was written.</summary>
     internal object? Load(Type type, string name, out string? problem)
     {
-        if (Find(type, name) is { } key)
-        {
-            if (_loads.TryGet(key, out var loaded))
-            {
-                problem = loaded.Problem;
-                return loaded.Resource;
-            }
-            problem = $"{key.Path} contains itself, or is held by too many others.";
-            return null;
-        }
-        if (_otherwise?.Has(type, name) == true) return _otherwise.Load(type, name, out problem);
+        var found = Find(type, name);
+        if (found is [var key]) return Load(key, out problem);
+        if (found.Length == 0 && _otherwise?.Has(type, name) == true) return _otherwise.Load(type, name, out problem);
         var loaders = AssetLoaders.For(type);
-        problem = loaders.Length == 0
-            ? $"Nothing can load a {type.Name} such as \"{name}\"."
-            : $"There is no {type.Name} \"{name}\".{NearestName.Hint(name, NamesFor(loaders))}";
+        if (found.Length > 1)
+            problem = $"\"{name}\" fits {string.Join(" and ", found.Select(one => one.Path))}. Rename one, or write its folder too.";
+        else if (loaders.Length == 0) problem = $"Nothing can load a {type.Name} such as \"{name}\".";
+        else problem = $"There is no {type.Name} \"{name}\".{NearestName.Hint(name, NamesFor(loaders))}";
         return loaders.FirstOrDefault()?.StandInFor(type);
     }
 
-    private bool Has(Type type, string name) => Find(type, name) != null || _otherwise?.Has(type, name) == true;
-
-    private Key? Find(Type type, string name)
+    private object? Load(Key key, out string? problem)
     {
-        var (fileName, part) = name.IndexOf('#') is > 0 and var sign ? (name[..sign], name[(sign + 1)..]) : (name, "");
-        foreach (var loader in AssetLoaders.For(type))
-            foreach (var ending in loader.Endings)
-            {
-                var wanted = fileName.EndsWith(ending, StringComparison.Ordinal) ? fileName : fileName + ending;
-                foreach (var path in _pathsByFileName[FileNameOf(wanted)])
-                    if (path.EndsWith(wanted, StringComparison.Ordinal) && (path.Length == wanted.Length || path[^(wanted.Length + 1)] == '/'))
-                        return new Key(loader, loader.KindFor(type)!, path, path[..^ending.Length], part);
-            }
+        if (_loads.TryGet(key, out var loaded))
+        {
+            problem = loaded.Problem;
+            return loaded.Resource;
+        }
+        problem = $"{key.Path} contains itself, or is held by too many others.";
         return null;
+    }
+
+    private object? Report(object? resource, string? problem)
+    {
+        if (problem != null)
+            lock (_reported)
+                if (_reported.Add(problem)) Log.Error(problem);
+        return resource;
+    }
+
+    private bool Has(Type type, string name) => Fitting(type, name).Any() || _otherwise?.Has(type, name) == true;
+
+    /// <summary>A name with all its folders is clear, even where a deeper path ends in the same way.</summary>
+    private Key[] Find(Type type, string name)
+    {
+        var fitting = Fitting(type, name).ToArray();
+        var folder = FolderOf(SplitOffPart(name).File);
+        return folder != "" && Array.Find(fitting, key => FolderOf(key.Path) == folder) is { } exact ? [exact] : fitting;
+    }
+
+    /// <summary>One file of each folder: the one with the preferred ending.</summary>
+    private IEnumerable<Key> Fitting(Type type, string name)
+    {
+        var (file, part) = SplitOffPart(name);
+        var keys = from loader in AssetLoaders.For(type)
+                   from ending in loader.Endings
+                   let wanted = file.EndsWith(ending, StringComparison.Ordinal) ? file : file + ending
+                   from path in _pathsByFileName[FileNameOf(wanted)]
+                   where path == wanted || path.EndsWith($"/{wanted}", StringComparison.Ordinal)
+                   select new Key(loader, loader.KindFor(type)!, path, path[..^ending.Length], part);
+        return keys.DistinctBy(key => FolderOf(key.Path));
     }
 
     private Loaded Read(Key key)
@@ -113,6 +128,11 @@ public sealed class Resources : IDisposable
         select FileNameOf(path[..^ending.Length]);
 
     private IEnumerable<string> AllFiles => _source.Files.Concat(_otherwise?.AllFiles ?? []);
+
+    private static (string File, string Part) SplitOffPart(string name) =>
+        name.IndexOf('#') is > 0 and var sign ? (name[..sign], name[(sign + 1)..]) : (name, "");
+
+    private static string FolderOf(string path) => path[..(path.LastIndexOf('/') + 1)];
 
     private static string FileNameOf(string path) => path[(path.LastIndexOf('/') + 1)..];
 }

@@ -31,7 +31,6 @@ public sealed class ResourcesTest : IDisposable
     public void Dispose() => _test.Dispose();
 
     [Theory]
-    [InlineData("oak", "top")]
     [InlineData("wood/oak", "wood")]
     [InlineData("old/wood/oak", "old")]
     [InlineData("pine", "pine")]
@@ -41,6 +40,18 @@ public sealed class ResourcesTest : IDisposable
         var resources = new Resources(new TestFiles(("oak.exhibit", "top"), ("wood/oak.exhibit", "wood"),
             ("old/wood/oak.exhibit", "old"), ("a/b/pine.exhibit", "pine")));
         Assert.Equal(text, resources.Load<Exhibit>(name)!.Text);
+    }
+
+    [Theory]
+    [InlineData("oak", "oak.exhibit", "wood/oak.exhibit")]
+    [InlineData("oak", "lobby/parts/oak.exhibit", "tablet/oak.exhibit")]
+    [InlineData("wood/oak", "new/wood/oak.exhibit", "old/wood/oak.exhibit")]
+    public void A_name_that_fits_two_files_is_an_error_that_names_both(string name, string one, string other)
+    {
+        _test.ExpectError($"\"{name}\" fits {one} and {other}.");
+        var resources = new Resources(new TestFiles((other, "other"), (one, "one")));
+        Assert.Equal("stand-in", resources.Load<Exhibit>(name)!.Text);
+        Assert.Equal(["one", "other"], resources.LoadAll<Exhibit>(name).Select(file => file.Resource!.Text));
     }
 
     [Fact]
