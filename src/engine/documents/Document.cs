@@ -18,6 +18,9 @@ public abstract class Document : Asset
     /// <summary>What its author should mend.</summary>
     public IReadOnlyList<DocumentMistake> Mistakes => Reading.Mistakes;
 
+    /// <summary>Its objects as they are described, to look at and not to change.</summary>
+    public ObjectPlan Plan => Reading.Root;
+
     /// <summary>Whether one of its objects gets such a component.</summary>
     public bool Contains<T>() where T : Component =>
         Reading.Root.All.SelectMany(plan => plan.Components).Any(component => component.Kind.IsAssignableTo(typeof(T)));

@@ -14,6 +14,21 @@ public static class Theme
     public static readonly Color Danger = Color.Parse("#FF6B6B");
     public static readonly Color Shade = new(0.02f, 0.03f, 0.08f, 0.45f);
 
+    /// <summary>The colours by the names that documents use.</summary>
+    public static readonly IReadOnlyDictionary<string, Color> Colors = new Dictionary<string, Color>(StringComparer.OrdinalIgnoreCase)
+    {
+        ["night"] = Night,
+        ["surface"] = Surface,
+        ["raised"] = Raised,
+        ["line"] = Line,
+        ["text"] = Text,
+        ["quietText"] = QuietText,
+        ["accent"] = Accent,
+        ["warmAccent"] = WarmAccent,
+        ["danger"] = Danger,
+        ["shade"] = Shade,
+    };
+
     public const float PanelCorners = 16;
     public const float ControlCorners = 10;
 

@@ -11,6 +11,9 @@ public static class TextValue
 {
     private sealed record Kind(string Description, Func<string, object?> Read);
 
+    private static readonly string ColorDescription =
+        $"a colour such as \"#FFB35C\", in quotation marks, or one of {string.Join(", ", Theme.Colors.Keys)}";
+
     private static readonly Dictionary<Type, Kind> Kinds = new()
     {
         [typeof(string)] = new("a text", text => text),
@@ -40,9 +43,8 @@ public static class TextValue
         [typeof(Rect)] = Numbers(4, n => new Rect(n[0], n[1], n[2], n[3]), "x, y, width and height such as 0, 0, 16, 9"),
         [typeof(IntRect)] = WholeNumbers(4, n => new IntRect(n[0], n[1], n[2], n[3]), "x, y, width and height such as 0, 0, 16, 9"),
         [typeof(Offsets)] = WholeNumbers(4, n => new Offsets(n[0], n[1], n[2], n[3]), "left, right, top and bottom such as 8, 8, 4, 4"),
-        [typeof(Color)] = new("a colour such as \"#FFB35C\", in quotation marks", text => Color.TryParse(text, out var color) ? color : null),
-        [typeof(ByteColor)] =
-            new("a colour such as \"#FFB35C\", in quotation marks", text => Color.TryParse(text, out var color) ? (ByteColor)color : null),
+        [typeof(Color)] = new(ColorDescription, text => ReadColor(text)),
+        [typeof(ByteColor)] = new(ColorDescription, text => ReadColor(text) is { } color ? (ByteColor)color : null),
         [typeof(Between)] = new("a number, or the least and the most such as 0.5, 2",
             text => ReadNumbers(text, 2) is { } numbers ? new Between(numbers[0], numbers[1]) : null),
         [typeof(NameHash)] = new("a name", text => new NameHash(text)),
@@ -95,6 +97,17 @@ public static class TextValue
 
     private static float? ReadNumber(string text) =>
         float.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out var number) && !float.IsNaN(number) ? number : null;
+
+    /// <summary>"#FFB35C", a colour of the theme such as "night", or one with its opacity: "night 70%".</summary>
+    private static Color? ReadColor(string text)
+    {
+        var words = text.Split(' ', 2, StringSplitOptions.TrimEntries);
+        if (!Theme.Colors.TryGetValue(words[0], out var color)) return Color.TryParse(text, out color) ? color : null;
+        if (words.Length == 1) return color;
+        return words[1] is [.. var number, '%'] && ReadNumber(number) is >= 0 and <= 100 and var percent
+            ? color with { A = percent / 100 }
+            : null;
+    }
 
     private static bool IsNumber(string text) => text.Length > 0 && (char.IsAsciiDigit(text[0]) || text[0] == '-');
 

@@ -8,6 +8,19 @@ public sealed class LookOfThingsTest : IDisposable
     private readonly TestWorld _test = new();
     public void Dispose() => _test.Dispose();
 
+    [Theory]
+    [InlineData("surface", "#1D2340")]
+    [InlineData("quietText", "#A3ACC8")]
+    [InlineData("night 60%", "#12162A99")]
+    [InlineData("night 0.6", null)]
+    [InlineData("night 160%", null)]
+    [InlineData("surfase", null)]
+    public void A_colour_of_the_theme_is_written_by_its_name(string text, string? hex)
+    {
+        Assert.Equal(hex != null, TextValue.TryRead(text, typeof(ByteColor), out var color));
+        if (hex != null) Assert.Equal((ByteColor)Color.Parse(hex), color);
+    }
+
     [Fact]
     public void A_thing_gets_its_body_and_its_material_in_the_document()
     {

@@ -127,7 +127,7 @@ public sealed class SceneDocumentTest : IDisposable
         _test.ExpectError("(6): Hall: Lamp has no \"brightnes\". Did you mean \"brightness\"?");
         _test.ExpectError("(7): Hall: \"style\": \"dsk\" does not fit. Write one of Floor, Desk, Ceiling. Did you mean \"Desk\"?");
         _test.ExpectError("(8): Hall: \"direction\": \"1, 2\" does not fit. Write 3 numbers such as 1, 2, 3.");
-        _test.ExpectError("(9): Hall: \"color\": It has no value. Write a colour such as \"#FFB35C\", in quotation marks.");
+        _test.ExpectError("(9): Hall: \"color\": It has no value. Write a colour such as \"#FFB35C\", in quotation marks, or");
         _test.ExpectError("(10): Hall: There is no object \"Hall/Rigth\". Did you mean \"Hall/Right\"?");
         _test.ExpectError("(11): Hall: Hall has no method \"Dmi\" that takes these values. Did you mean \"Dim\"?");
         _test.ExpectError("(13): Hall: Within { } several numbers need brackets: [0, 1.5, 2].");

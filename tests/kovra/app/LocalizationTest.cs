@@ -12,17 +12,26 @@ public sealed class LocalizationTest
     [InlineData(null, "nointernet", "File not found: xx.json")]
     public void A_key_is_found_in_any_letter_case_and_shown_itself_when_the_table_is_bad(string? table, string text, string? error)
     {
-        var folder = Directory.CreateTempSubdirectory("kovra-texts-");
-        try
-        {
-            if (table != null) File.WriteAllText(Path.Combine(folder.FullName, "xx.json"), table);
-            using var world = new TestWorld();
-            world.World.Service(_ => new Resources(new FolderSource(folder.FullName)));
-            if (error != null) world.ExpectError(error);
-            LocalizationManager.Load("xx");
-            Assert.Equal(text, LocalizationManager.Get("nointernet"));
-        }
-        finally { folder.Delete(recursive: true); }
+        using var world = new TestWorld();
+        Ship(world, table == null ? [] : [("xx.json", table)]);
+        if (error != null) world.ExpectError(error);
+        LocalizationManager.Load("xx");
+        Assert.Equal(text, LocalizationManager.Get("nointernet"));
+    }
+
+    [Theory]
+    [InlineData("""{"Mute":"Stumm"}""", "Stumm", null)]
+    [InlineData("""{"Mute":"Stumm","Back":"Zurück"}""", "Stumm", null)]
+    [InlineData("""{"Mute":"Stumm","Back":"Rücken"}""", "Stumm", "\"Back\" has one text in lobby/xx.json and another in voice/xx.json")]
+    [InlineData("""{"Mute":"Stumm","Mute":"Still"}""", "Stumm", "\"Mute\" has one text in voice/xx.json and another in voice/xx.json")]
+    [InlineData("""{"Mute":"Stu""", "Mute", "voice/xx.json is damaged")]
+    public void A_language_is_the_files_of_all_subjects_which_have_to_agree(string voice, string mute, string? error)
+    {
+        using var world = new TestWorld();
+        Ship(world, [("lobby/xx.json", """{"Back":"Zurück"}"""), ("voice/xx.json", voice)]);
+        if (error != null) world.ExpectError(error);
+        LocalizationManager.Load("xx");
+        Assert.Equal(("Zurück", mute), (Texts.Of("Back"), Texts.Of("Mute")));
     }
 
     [Fact]
@@ -32,6 +41,19 @@ public sealed class LocalizationTest
         Assert.Empty(KeysOf("en.json").Except(KeysOf("fa.json")));
 
         static IEnumerable<string> KeysOf(string file) =>
-            JsonSerializer.Deserialize<Dictionary<string, string>>(Resources.Shipped.Load<string>(file)!)!.Keys;
+            Resources.Shipped.LoadAll<string>(file)
+                .SelectMany(table => JsonSerializer.Deserialize<Dictionary<string, string>>(table.Resource!)!.Keys);
+    }
+
+    private static void Ship(TestWorld world, (string Path, string Text)[] files)
+    {
+        var folder = Path.Combine(world.World.Settings.DataFolder, "resources");
+        foreach (var (path, text) in files)
+        {
+            var file = new FileInfo(Path.Combine(folder, path));
+            file.Directory!.Create();
+            File.WriteAllText(file.FullName, text);
+        }
+        world.World.Service(_ => new Resources(new FolderSource(folder)));
     }
 }

@@ -5,18 +5,6 @@ namespace Kovra.Tests;
 public sealed class LanguageTest
 {
     [Fact]
-    public void Every_text_of_the_scene_has_its_Persian_one()
-    {
-        using var lobby = new TestLobby(before: () => ClientSessionManager.LanguageIndex = 1);
-        var texts = lobby["Canvas"].FindAllInChildren<Translated>(alsoInactive: true).Select(text => text.English)
-            .Concat(lobby["Canvas"].FindAllInChildren<TooltipTrigger>(alsoInactive: true).Select(tooltip => tooltip.description))
-            .Where(text => text.Any(char.IsAsciiLetter)).ToArray();
-
-        Assert.Contains("Sign in", texts);
-        Assert.All(texts, text => Assert.NotEqual(text, Texts.Of(text)));
-    }
-
-    [Fact]
     public void A_Persian_screen_is_turned_round_but_a_code_is_not()
     {
         using var lobby = new TestLobby(before: () => ClientSessionManager.LanguageIndex = 1);

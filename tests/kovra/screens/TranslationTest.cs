@@ -1,0 +1,42 @@
+using Kovra.Engine;
+
+namespace Kovra.Tests;
+
+public sealed class TranslationTest
+{
+    [Theory]
+    [InlineData("resources", "Leave room")]
+    [InlineData("packs", "Make yourself at home")]
+    public void Every_text_of_every_shipped_document_has_its_Persian_one(string folder, string example)
+    {
+        using var world = new TestWorld();
+        ProgramStart.Prepare(world.World);
+        LocalizationManager.Load("fa");
+        var files = new FolderSource(ShippedContent.Folders(folder));
+        using var resources = new Resources(files, Resources.Shipped);
+
+        var texts = files.Files.Order().SelectMany(file => TextsOf(Read(resources, file)).Select(text => (file, text))).ToArray();
+
+        Assert.Contains(example, texts.Select(found => found.text));
+        var missing = texts.Where(found => IsWording(found.text) && Texts.Of(found.text) == found.text).Distinct().ToArray();
+        Assert.True(missing.Length == 0, $"Add these to the fa.json of their subject:\n{string.Join('\n', missing)}");
+    }
+
+    private static Document? Read(Resources resources, string file) =>
+        file.EndsWith(".template.yaml") ? resources.Load<Template>(file)
+        : file.EndsWith(".scene.yaml") ? resources.Load<SceneDocument>(file)
+        : null;
+
+    private static IEnumerable<string> TextsOf(Document? document)
+    {
+        if (document == null) return [];
+        // Below an inactive object no component runs, so the texts are those that the document wrote.
+        var shelf = new SceneObject("Shelf") { ActiveSelf = false };
+        new Template(document.Plan).Instantiate(shelf.Transform);
+        return shelf.FindAllInChildren<Translated>(alsoInactive: true).Select(text => text.English)
+            .Concat(shelf.FindAllInChildren<TooltipTrigger>(alsoInactive: true).Select(tooltip => tooltip.description));
+    }
+
+    /// <summary>Numbers, signs and single letters, such as "W A S D" on a key cap, are the same in every language.</summary>
+    private static bool IsWording(string text) => text.Any(char.IsAsciiLetterLower);
+}
