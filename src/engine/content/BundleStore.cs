@@ -99,12 +99,11 @@ internal sealed class BundleStore(BundleCaches caches, Func<HttpRequest, HttpTra
         if (!cache.IsValid) throw NoFolder(cache);
         var unfinished = Path.ChangeExtension(cache.FileOf(bundle), ".new");
         var limit = TimeSpan.FromSeconds(30 + bundle.Bytes / SlowestDownload);
-        var transfer = send(new HttpRequest("GET", bundle.Address!.AbsoluteUri) { SaveTo = unfinished, TimeLimit = limit });
+        var address = bundle.Address!.AbsoluteUri;
+        var transfer = send(new HttpRequest("GET", address) { SaveTo = unfinished, TimeLimit = limit, SizeLimit = bundle.Bytes });
         using (cancellation.Register(transfer.Cancel))
             while (!transfer.IsDone)
             {
-                // More than the catalog says cannot be right, and might go on until the disk is full.
-                if (transfer.BytesReceived > bundle.Bytes) transfer.Cancel();
                 report(transfer.Progress);
                 await Task.WhenAny(transfer.Answer, Task.Delay(30, CancellationToken.None)).ConfigureAwait(false);
             }
@@ -112,7 +111,7 @@ internal sealed class BundleStore(BundleCaches caches, Func<HttpRequest, HttpTra
         {
             var answer = await transfer.Answer.ConfigureAwait(false);
             cancellation.ThrowIfCancellationRequested();
-            if (answer.Status < 300 && transfer.BytesReceived > bundle.Bytes) throw Mismatch(bundle);
+            if (answer.Failure is DownloadTooLargeException) throw Mismatch(bundle);
             if (IsTroubleWithFolder(answer.Failure)) throw answer.Failure!;
             if (!answer.Succeeded) throw new IOException($"{bundle.Address} cannot be downloaded. {answer.Error}", answer.Failure);
             using (var arrived = File.OpenRead(unfinished))

@@ -17,6 +17,12 @@ public sealed class HttpRequest(string method, string address)
     /// <summary>For the whole transfer. Null for one that may take as long as it likes.</summary>
     public TimeSpan? TimeLimit { get; init; } = TimeSpan.FromSeconds(30);
 
+    /// <summary>
+    /// In bytes, wherever the answer goes: to memory, to a file or line by line. A longer one fails with a
+    /// <see cref="DownloadTooLargeException"/> as soon as that is known.
+    /// </summary>
+    public long SizeLimit { get; init; } = 64 << 20;
+
     /// <summary>Writes a successful answer to this file instead of memory. The file appears when it is complete.</summary>
     public string? SaveTo { get; init; }
 

@@ -8,7 +8,7 @@ namespace Kovra.Engine;
 public sealed class HttpTransfer
 {
     private const int MostRedirects = 10;
-    private const int MostBytesInMemory = 256 << 20;
+    private const int LongestErrorPage = 1 << 20;
 
     // All that another host needs to know. Every other header may hold a token or key.
     private static readonly string[] HeadersForAnyone = ["Accept", "Accept-Language", "Range"];
@@ -121,9 +121,16 @@ public sealed class HttpTransfer
 
     private async Task<HttpAnswer> Receive(HttpResponseMessage response, CancellationToken cancellation)
     {
-        var stream = await response.Content.ReadAsStreamAsync(cancellation).ConfigureAwait(false);
-        await using var closing = stream.ConfigureAwait(false);
+        var limit = response.IsSuccessStatusCode ? _request.SizeLimit : LongestErrorPage;
         Interlocked.Exchange(ref _bytesExpected, response.Content.Headers.ContentLength ?? 0);
+        // The answer to HEAD tells a length and brings nothing.
+        if (BytesExpected > limit && response.RequestMessage?.Method != HttpMethod.Head) throw new DownloadTooLargeException(limit);
+        var content = await response.Content.ReadAsStreamAsync(cancellation).ConfigureAwait(false);
+        await using var closing = content.ConfigureAwait(false);
+        var stream = new CountingStream(content, count =>
+        {
+            if (Interlocked.Add(ref _bytesReceived, count) > limit) throw new DownloadTooLargeException(limit);
+        });
         var bytes = Array.Empty<byte>();
         if (response.IsSuccessStatusCode && _request.OnLine != null)
             await ReadLines(stream, _request.OnLine, cancellation).ConfigureAwait(false);
@@ -132,7 +139,7 @@ public sealed class HttpTransfer
         else
         {
             using var memory = new MemoryStream();
-            await Copy(stream, memory, MostBytesInMemory, cancellation).ConfigureAwait(false);
+            await stream.CopyToAsync(memory, cancellation).ConfigureAwait(false);
             bytes = memory.ToArray();
         }
 
@@ -158,30 +165,19 @@ public sealed class HttpTransfer
         }
     }
 
-    private async Task WriteFile(Stream stream, string path, CancellationToken cancellation)
+    private static async Task WriteFile(Stream stream, string path, CancellationToken cancellation)
     {
         var unfinished = path + ".part";
         try
         {
             var file = File.Create(unfinished);
-            await using (file.ConfigureAwait(false)) await Copy(stream, file, long.MaxValue, cancellation).ConfigureAwait(false);
+            await using (file.ConfigureAwait(false)) await stream.CopyToAsync(file, cancellation).ConfigureAwait(false);
             File.Move(unfinished, path, overwrite: true);
         }
         catch
         {
             File.Delete(unfinished);
             throw;
-        }
-    }
-
-    private async Task Copy(Stream from, Stream to, long most, CancellationToken cancellation)
-    {
-        var buffer = new byte[1 << 16];
-        while (await from.ReadAsync(buffer, cancellation).ConfigureAwait(false) is > 0 and var count)
-        {
-            await to.WriteAsync(buffer.AsMemory(0, count), cancellation).ConfigureAwait(false);
-            if (Interlocked.Add(ref _bytesReceived, count) > most)
-                throw new HttpRequestException($"The answer of {_request.Address} is too long to be kept in memory.");
         }
     }
 

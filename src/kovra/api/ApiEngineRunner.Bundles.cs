@@ -7,6 +7,7 @@ namespace Kovra.API;
 // Bundles that are known by their web address alone. Rooms come through a catalog; see AddressableSceneLoader.
 public sealed partial class ApiEngineRunner
 {
+    private const long BundleSizeLimit = 2L << 30;
     private static readonly TimeSpan BundleTimeLimit = TimeSpan.FromSeconds(300);
 
     /// <summary>Fetched once for each version. Gives a bundle that the caller disposes, or none when it cannot be had.</summary>
@@ -29,8 +30,13 @@ public sealed partial class ApiEngineRunner
         var error = "";
         if (!File.Exists(path))
         {
-            var transfer = Http.Send(
-                new HttpRequest("GET", address) { SaveTo = path, TimeLimit = BundleTimeLimit, CertificateHandler = Certificates });
+            var transfer = Http.Send(new HttpRequest("GET", address)
+            {
+                SaveTo = path,
+                TimeLimit = BundleTimeLimit,
+                SizeLimit = BundleSizeLimit,
+                CertificateHandler = Certificates,
+            });
             while (!transfer.IsDone)
             {
                 onProgress?.Invoke(transfer.Progress);

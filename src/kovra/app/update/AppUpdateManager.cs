@@ -9,6 +9,7 @@ using Kovra.Engine;
 /// </summary>
 public sealed class AppUpdateManager : Behaviour
 {
+    private const long PackageSizeLimit = 4L << 30;
     private const float SecondsBetweenSpeeds = 0.25f;
     private static AppUpdateManager? _instance;
 
@@ -185,7 +186,7 @@ public sealed class AppUpdateManager : Behaviour
         var path = Path.Combine(World.Current.Data.Path, "app_updates", GetSafeApkFileName(fileUrl));
         if (!TryMakePlace(path)) yield break;
 
-        _download = Http.Send(new HttpRequest("GET", fileUrl) { SaveTo = path, TimeLimit = null });
+        _download = Http.Send(new HttpRequest("GET", fileUrl) { SaveTo = path, TimeLimit = null, SizeLimit = PackageSizeLimit });
         SetStatus("Downloading update...");
         while (!_download.IsDone)
         {
