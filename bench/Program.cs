@@ -15,7 +15,8 @@ Subject[] subjects =
     new("drawing", "[ROOM]", "a frame with more and more people in view", DrawingBench.Run),
     new("rooms", "[ROOM]", "a frame of each room from all sides, with pictures", RoomsBench.Run),
     new("roomloading", "[ROOM]", "from the lobby into a room", words => EnteringBench.Run(words.FirstOrDefault("Atrium"))),
-    new("players", "[BOTS]", "client and server of a room full of walkers", words => FullRoomBench.Run(int.Parse(words.FirstOrDefault("50")))),
+    new("players", "[BOTS]", "client and server of a room full of walkers",
+        words => FullRoomBench.Run(int.Parse(words.FirstOrDefault("50")))),
 ];
 
 // The usual lines of the log would bury the numbers.

@@ -19,7 +19,8 @@ internal static class WalkersBench
             for (var i = 0; i < people; i++) players.Add(MakePerson(walk, idle));
             var walking = FrameTime(world);
             foreach (var player in players) player.Play("Idle", fadeSeconds: 1e6f);
-            Console.WriteLine($"{people,4} people of {Bones} bones: {walking,5:F0} µs a frame while they walk, {FrameTime(world),5:F0} µs while one clip fades into another");
+            Console.WriteLine($"{people,4} people of {Bones} bones: {walking,5:F0} µs a frame while they walk, "
+                + $"{FrameTime(world),5:F0} µs while one clip fades into another");
         }
     }
 
@@ -37,7 +38,8 @@ internal static class WalkersBench
     {
         float[] times = [.. Enumerable.Range(0, 31).Select(key => key / 30f)];
         Vector4[] turns = [.. times.Select(time => Rotation.FromAngles(MathF.Sin(time * MathF.Tau) * degrees, 0, 0).AsVector4())];
-        return new AnimationClip(name, [.. Enumerable.Range(0, Bones).Select(i => new AnimationTrack($"Bone {i}", Moves.Rotation, times, turns))]);
+        return new AnimationClip(
+            name, [.. Enumerable.Range(0, Bones).Select(i => new AnimationTrack($"Bone {i}", Moves.Rotation, times, turns))]);
     }
 
     /// <summary>Microseconds of the best of many frames: other programs on the machine only ever add to them.</summary>

@@ -51,7 +51,12 @@ internal static class TemplateBench
     {
         var chair = new SceneObject("Chair");
         var seat = chair.Add<Seat>(seat =>
-            (seat.Label, seat.Height, seat.Tint, seat.Size) = ("Window", 0.45f, new Color(0.2f, 0.8f, 0.7f), new Vector3(0.5f, 0.9f, 0.5f)));
+        {
+            seat.Label = "Window";
+            seat.Height = 0.45f;
+            seat.Tint = new Color(0.2f, 0.8f, 0.7f);
+            seat.Size = new Vector3(0.5f, 0.9f, 0.5f);
+        });
         var cushion = new SceneObject("Cushion", chair.Transform) { Transform = { LocalPosition = new Vector3(0, 0.45f, 0) } };
         seat.Cushion = cushion.Add<Seat>(part => (part.Label, part.Height) = ("Soft", 0.1f));
         var back = new SceneObject("Back", chair.Transform) { Transform = { LocalPosition = new Vector3(0, 0.9f, -0.2f) } };

@@ -74,7 +74,8 @@ internal sealed class Stage : IDisposable
         var work = (Environment.CpuUsage.TotalTime - workBefore).TotalMilliseconds / frames;
         Array.Sort(times);
         var (calls, triangles, _) = Screen.Current.Statistics;
-        return $"{times[frames / 2],5:0.0} ms a frame ({work,3:0} ms on all cores), {calls,3} calls, {triangles,6} triangles, {bytes} bytes";
+        return $"{times[frames / 2],5:0.0} ms a frame ({work,3:0} ms on all cores), "
+            + $"{calls,3} calls, {triangles,6} triangles, {bytes} bytes";
     }
 
     /// <summary>Into .build/pictures.</summary>

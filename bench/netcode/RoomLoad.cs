@@ -39,12 +39,19 @@ sealed class RoomLoad(IRoom room, int people, int speakers)
         RunUntil(static () => false, seconds: 4);
 
         foreach (var crowd in crowds) crowd.StandardInput.WriteLine("measure");
-        var (bytes, processor, begun, ticks) = (room.BytesSent, Environment.CpuUsage.TotalTime, _clock.Elapsed, _ticks);
+        var bytes = room.BytesSent;
+        var processor = Environment.CpuUsage.TotalTime;
+        var begun = _clock.Elapsed;
+        var ticks = _ticks;
         _allocatingTicks = 0;
         RunUntil(static () => false, length);
         var seconds = (_clock.Elapsed - begun).TotalSeconds;
-        (bytes, processor, ticks) = (room.BytesSent - bytes, Environment.CpuUsage.TotalTime - processor, _ticks - ticks);
-        var (allocating, queue, dropped) = (_allocatingTicks, room.LongestQueue, people - room.People);
+        bytes = room.BytesSent - bytes;
+        processor = Environment.CpuUsage.TotalTime - processor;
+        ticks = _ticks - ticks;
+        var allocating = _allocatingTicks;
+        var queue = room.LongestQueue;
+        var dropped = people - room.People;
 
         var all = Collect(crowds);
         Console.WriteLine(

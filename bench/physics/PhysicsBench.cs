@@ -45,7 +45,8 @@ internal static class PhysicsBench
         }
     }
 
-    private static Vector3 Place(int number, float height) => new(number % 15 * 1.4f - 10, height + number / 150, number / 15 % 15 * 1.4f - 10);
+    private static Vector3 Place(int number, float height) =>
+        new(number % 15 * 1.4f - 10, height + number / 150, number / 15 % 15 * 1.4f - 10);
 
     private static BoxCollider Box(Vector3 center, Vector3 size)
     {

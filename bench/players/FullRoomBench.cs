@@ -35,7 +35,8 @@ internal sealed class FullRoomBench(World world, Child server)
 
             void CallBots()
             {
-                for (var i = 0; i < BotProcesses; i++) Start($"bots-{i}", Programs.Bench, "bots", $"{(bots + i) / BotProcesses}", $"{port}");
+                for (var i = 0; i < BotProcesses; i++)
+                    Start($"bots-{i}", Programs.Bench, "bots", $"{(bots + i) / BotProcesses}", $"{port}");
             }
 
             Child Start(string name, string program, params string[] arguments)
@@ -74,8 +75,13 @@ internal sealed class FullRoomBench(World world, Child server)
     {
         await UntilDressed(people);
         var clock = Stopwatch.StartNew();
-        var (work, drawing, allocated, walking) = (new List<double>(), new List<double>(), new List<double>(), new List<double>());
-        var (begun, drawn, bytes) = (0.0, 0.0, 0L);
+        var work = new List<double>();
+        var drawing = new List<double>();
+        var allocated = new List<double>();
+        var walking = new List<double>();
+        var begun = 0.0;
+        var drawn = 0.0;
+        var bytes = 0L;
         var players = Search.All<NetworkBasePlayer>();
         using var begin = world.On(FrameStep.Receive, () =>
         {

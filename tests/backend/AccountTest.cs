@@ -45,7 +45,8 @@ public sealed class AccountTest(SharedBackend shared) : IClassFixture<SharedBack
         "mobileNumber: A mobile number has 11 digits and begins with 09.")]
     [InlineData("signup", "mobileNumber", "09123456789", "password", "short",
         "mobileNumber: This number has an account already. password: A password has 8 to 64 characters.")]
-    [InlineData("emailSignup", "email", "MINA@kovra.example", "password", "long enough", "email: This e-mail address has an account already.")]
+    [InlineData("emailSignup", "email", "MINA@kovra.example", "password", "long enough",
+        "email: This e-mail address has an account already.")]
     public void What_is_wrong_with_a_new_account_is_said_for_each_field(string endpoint, string field,
         string value, string second, string secondValue, string mistakes)
     {

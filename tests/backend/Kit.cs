@@ -41,7 +41,8 @@ public sealed class Caller(string address, string? token = null)
     public Reply Post(string path, params (string Name, string Value)[] form) =>
         Send(HttpMethod.Post, path, new FormUrlEncodedContent(form.Select(field => KeyValuePair.Create(field.Name, field.Value))));
     public Reply PostJson(string path, object body) => Send(HttpMethod.Post, path, JsonContent.Create(body));
-    public Reply PostText(string path, string json) => Send(HttpMethod.Post, path, new StringContent(json, Encoding.UTF8, "application/json"));
+    public Reply PostText(string path, string json) =>
+        Send(HttpMethod.Post, path, new StringContent(json, Encoding.UTF8, "application/json"));
 
     public Reply Upload(string name, byte[] bytes, string fileName, string mimeType)
     {

@@ -50,7 +50,8 @@ public sealed class ContentToolTest : IDisposable
     [InlineData("spare/view.png", "no picture", "spare/view.png")]
     [InlineData("stools/Stool.template.yaml", "Light:", "stools/Stool.template.yaml", "The tool makes")]
     [InlineData("Lost.template.yaml", "Light:", "Lost.template.yaml", "no bundle")]
-    public void A_mistake_is_named_with_its_place_until_it_is_mended_and_what_is_served_stays(string file, string text, params string[] named)
+    public void A_mistake_is_named_with_its_place_until_it_is_mended_and_what_is_served_stays(
+        string file, string text, params string[] named)
     {
         Assert.Empty(Build());
         var served = WritingTimes(_places.Served);
@@ -122,7 +123,8 @@ public sealed class ContentToolTest : IDisposable
     }
 
     private static (string Name, DateTime Written)[] WritingTimes(string folder) =>
-        [.. new DirectoryInfo(folder).GetFiles("*", SearchOption.AllDirectories).Select(file => (file.Name, file.LastWriteTimeUtc)).Order()];
+        [.. new DirectoryInfo(folder).GetFiles("*", SearchOption.AllDirectories)
+            .Select(file => (file.Name, file.LastWriteTimeUtc)).Order()];
 
     /// <summary>Makes a template from its plan.</summary>
     private sealed class Joiner : Maker

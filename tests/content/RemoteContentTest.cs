@@ -49,7 +49,8 @@ public sealed class RemoteContentTest : IDisposable
     [InlineData("""{"format": 1}""", "no catalog")]
     [InlineData("""{"format": 2, "bundles": [], "entries": []}""", "format 2")]
     [InlineData("""{"format": 1, "bundles": [null], "entries": []}""", "gap")]
-    [InlineData("""{"format": 1, "bundles": [], "entries": [{"address":"a","kind":"","file":"a","labels":[],"bundles":["b"]}]}""", "missing")]
+    [InlineData("""{"format": 1, "bundles": [], "entries": [{"address":"a","kind":"","file":"a","labels":[],"bundles":["b"]}]}""",
+        "missing")]
     public void A_catalog_that_does_not_fit_together_says_why(string text, string reason)
     {
         File.WriteAllText(_catalog.PathOnDisk("catalog.json"), text);

@@ -75,7 +75,8 @@ public sealed class RoomDownloadTest : IDisposable
     public void A_full_disk_fails_the_download_and_leaves_no_half_file()
     {
         Assert.SkipUnless(File.Exists("/dev/full"), "Only some systems have a device that is always full.");
-        var unfinished = Path.Combine(Directory.CreateDirectory(Cache.Path).FullName, $"{ChecksumInCatalog(BundlesOf(Garden)[0])}.new.part");
+        var unfinished = Path.Combine(
+            Directory.CreateDirectory(Cache.Path).FullName, $"{ChecksumInCatalog(BundlesOf(Garden)[0])}.new.part");
         File.CreateSymbolicLink(unfinished, "/dev/full");
 
         Assert.Contains("No space left", _test.FailureOf(Content.Download(Garden)).Message);

@@ -14,7 +14,8 @@ public sealed class RoomsTest : IDisposable
 
     public static TheoryData<string> Rooms => ["Atrium", "Garden"];
 
-    private static Transform[] Starts => [.. Search.All<StartPosition>().OrderBy(start => start.InstanceId).Select(start => start.Transform)];
+    private static Transform[] Starts =>
+        [.. Search.All<StartPosition>().OrderBy(start => start.InstanceId).Select(start => start.Transform)];
 
     public void Dispose()
     {
@@ -29,7 +30,8 @@ public sealed class RoomsTest : IDisposable
         Assert.True(Starts.Length >= 10);
         foreach (var start in Starts)
         {
-            Assert.True(Physics.RayCast(new Ray(start.Position, -Vector3.UnitY), out var floor, 0.1f), $"{start.SceneObject.Name} has no floor.");
+            Assert.True(Physics.RayCast(new Ray(start.Position, -Vector3.UnitY), out var floor, 0.1f),
+                $"{start.SceneObject.Name} has no floor.");
             Assert.True(floor.Normal.Y > 0.99f);
             var found = new Collider[1];
             var inTheWay = Physics.OverlapBox(start.Position + Vector3.UnitY * Height / 2, new Vector3(0.5f, Height / 2, 0.5f),

@@ -10,7 +10,8 @@ internal static class Pictures
     {
         var folder = Directory.CreateDirectory(Path.Combine(AppContext.BaseDirectory, "pictures"));
         var alpha = picture.IsPremultiplied ? SKAlphaType.Premul : SKAlphaType.Unpremul;
-        using var image = SKImage.FromPixelCopy(new SKImageInfo(picture.Width, picture.Height, SKColorType.Rgba8888, alpha), picture.Pixels);
+        var layout = new SKImageInfo(picture.Width, picture.Height, SKColorType.Rgba8888, alpha);
+        using var image = SKImage.FromPixelCopy(layout, picture.Pixels);
         using var file = File.Create(Path.Combine(folder.FullName, $"{name}.png"));
         image.Encode(SKEncodedImageFormat.Png, 100).SaveTo(file);
     }

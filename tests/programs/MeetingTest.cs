@@ -51,7 +51,8 @@ public sealed class MeetingTest
         Assert.True(Change(together, alone, chest + new Vector2(400, 0)) < 0.05f, "The picture has changed elsewhere too.");
 
         var story = stage.Servers.Rooms["Atrium"].LogText;
-        Assert.Matches(@"(?s)Mina Rahimi came in as an admin\. 1 in the room\..*Jonas Weber came in\. 2 in.*Jonas Weber left\. 1 in", story);
+        Assert.Matches(
+            @"(?s)Mina Rahimi came in as an admin\. 1 in the room\..*Jonas Weber came in\. 2 in.*Jonas Weber left\. 1 in", story);
         foreach (var log in (string[])[story, mina.Process.LogText, jonas.Process.LogText])
         {
             Assert.DoesNotMatch(" ERROR (?!NetworkManager destroyed!)", log);
@@ -79,12 +80,14 @@ public sealed class MeetingTest
 
     private static string StoredToken(string dataFolder)
     {
-        using var saves = new StreamReader(new FileStream(Path.Combine(dataFolder, "saves.jsonl"), FileMode.Open, FileAccess.Read, FileShare.ReadWrite));
+        using var saves = new StreamReader(
+            new FileStream(Path.Combine(dataFolder, "saves.jsonl"), FileMode.Open, FileAccess.Read, FileShare.ReadWrite));
         return saves.ReadToEnd().Split("\"token\":\"")[1].Split('"')[0];
     }
 
     private static void Eventually(string what, Func<bool> isSo)
     {
-        for (var patience = Stopwatch.StartNew(); !isSo();) Assert.True(patience.Elapsed.TotalSeconds < 30, $"It never came to this: {what}");
+        for (var patience = Stopwatch.StartNew(); !isSo();)
+            Assert.True(patience.Elapsed.TotalSeconds < 30, $"It never came to this: {what}");
     }
 }

@@ -32,7 +32,8 @@ internal static class Exhibits
     private static Vector3 Knot(float along)
     {
         var turn = along * MathF.Tau;
-        return new Vector3(MathF.Sin(turn) + 2 * MathF.Sin(2 * turn), 2 * MathF.Cos(2 * turn) - MathF.Cos(turn), MathF.Sin(3 * turn)) * 0.17f;
+        return new Vector3(
+            MathF.Sin(turn) + 2 * MathF.Sin(2 * turn), 2 * MathF.Cos(2 * turn) - MathF.Cos(turn), MathF.Sin(3 * turn)) * 0.17f;
     }
 
     private static Shape Vase() =>

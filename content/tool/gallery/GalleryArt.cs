@@ -50,5 +50,6 @@ internal sealed class GalleryArt() : ModelMaker("terrace")
         return new Color(normal.X, normal.Y, normal.Z);
     }
 
-    private static Color LatticeAt(Vector2 place) => Color.White.WithAlpha(Land.Rise(0.36f, 0.42f, Vector2.Distance(place, new Vector2(0.5f))));
+    private static Color LatticeAt(Vector2 place) =>
+        Color.White.WithAlpha(Land.Rise(0.36f, 0.42f, Vector2.Distance(place, new Vector2(0.5f))));
 }

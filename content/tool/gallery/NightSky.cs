@@ -14,7 +14,8 @@ internal static class NightSky
 
     /// <summary>How one turns from the front to see the right, left, upper, lower, front and back side.</summary>
     private static readonly Quaternion[] Turns =
-        [.. new Vector3[] { new(0, 90, 0), new(0, -90, 0), new(-90, 0, 0), new(90, 0, 0), default, new(0, 180, 0) }.Select(Rotation.FromAngles)];
+        [.. new Vector3[] { new(0, 90, 0), new(0, -90, 0), new(-90, 0, 0), new(90, 0, 0), default, new(0, 180, 0) }
+            .Select(Rotation.FromAngles)];
 
     public static Picture Paint() => Textures.Paint(Side * Turns.Length, Side, place =>
     {

@@ -44,7 +44,8 @@ internal static class Terrace
         {
             { Planks, Oak, Disc(DeckRadius - 0.1f, 48).MappedFromAbove() },
             { Matt, Linen, Kerb(DeckRadius, 0.2f, 0.02f) },
-            { Wood, Oak.Toned(0.85f), Shape.Many(9, i => Box(1.6f, 0.08f, 0.27f, 0.01f).At(0, -0.04f, -DeckRadius - 0.05f - i * bridge / 9)) },
+            { Wood, Oak.Toned(0.85f),
+                Shape.Many(9, i => Box(1.6f, 0.08f, 0.27f, 0.01f).At(0, -0.04f, -DeckRadius - 0.05f - i * bridge / 9)) },
             { Wood, Walnut, Box(0.12f, 0.16f, bridge).Pair(0.6f).At(0, -0.16f, 0.1f - DeckRadius - bridge / 2) },
         };
     }
@@ -67,7 +68,9 @@ internal static class Terrace
     private static Piece Lilies()
     {
         var random = new Random(4);
-        var places = Enumerable.Range(0, 13).Select(_ => OnCircle(random.Between(0, 360), random.Between(0.2f, 1.4f), WaterLevel)).ToArray();
+        var places = Enumerable.Range(0, 13)
+            .Select(_ => OnCircle(random.Between(0, 360), random.Between(0.2f, 1.4f), WaterLevel))
+            .ToArray();
         var blossom = Herbs.Blade(0.17f, 0.09f, 0, 2).Turned(-40, 0, 0).Around(8);
         return new Piece("Lilies")
         {
@@ -76,5 +79,6 @@ internal static class Terrace
         };
     }
 
-    private static Shape Pad(Random random) => Disc(random.Between(0.16f, 0.3f), 12).Tinted(Color.Lerp(Leaf, YoungLeaf, random.NextSingle()));
+    private static Shape Pad(Random random) =>
+        Disc(random.Between(0.16f, 0.3f), 12).Tinted(Color.Lerp(Leaf, YoungLeaf, random.NextSingle()));
 }

@@ -62,7 +62,10 @@ internal sealed class Brush(SKCanvas canvas)
     public void Line(string line, float width, string color) => With(Plain(color), paint =>
     {
         using var path = SKPath.ParseSvgPathData(line);
-        (paint.IsStroke, paint.StrokeWidth, paint.StrokeCap, paint.StrokeJoin) = (true, width, SKStrokeCap.Round, SKStrokeJoin.Round);
+        paint.IsStroke = true;
+        paint.StrokeWidth = width;
+        paint.StrokeCap = SKStrokeCap.Round;
+        paint.StrokeJoin = SKStrokeJoin.Round;
         canvas.DrawPath(path, paint);
     });
 

@@ -15,6 +15,7 @@ internal sealed class LobbyArt : Maker
         Save("tile-meetings.png", TilePictures.Width, TilePictures.Height, TilePictures.Meetings);
         Save("tile-avatar.png", TilePictures.Width, TilePictures.Height, TilePictures.Avatar);
 
-        void Save(string file, int width, int height, Action<Brush> paint) => Brush.Save(Path.Combine(folder, file), width, height, paint, 98);
+        void Save(string file, int width, int height, Action<Brush> paint) =>
+            Brush.Save(Path.Combine(folder, file), width, height, paint, 98);
     }
 }

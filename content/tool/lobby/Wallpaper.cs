@@ -66,7 +66,8 @@ internal sealed record Wallpaper(string Name, int Seed, string[] Sky, string[] H
             return FormattableString.Invariant($"L{x} {Horizon - height * valley * (0.85f + 0.22f * waves)}");
         });
         var foot = Hills[Math.Max(0, range - 1)];
-        brush.Shape($"M0 {Horizon} {string.Join(' ', ridge)} V{Horizon} Z", Downwards(Horizon - height, Horizon + height, Hills[range], foot));
+        brush.Shape($"M0 {Horizon} {string.Join(' ', ridge)} V{Horizon} Z",
+            Downwards(Horizon - height, Horizon + height, Hills[range], foot));
     }
 
     /// <summary>Around the middle of its foot, at the water line.</summary>
@@ -75,7 +76,8 @@ internal sealed record Wallpaper(string Name, int Seed, string[] Sky, string[] H
         const float floor = -22;
         brush.Shape($"M-390 0 Q-300 -20 -190 -18 H190 Q270 -18 340 0 Z", Plain(Dark));
         foreach (var (x, height) in ((float, float)[])[(-292, 84), (-258, 132), (-226, 100), (226, 108)])
-            brush.Shape($"M{x} -6 c-26 -14 -14 {-height * 0.7f} 0 {-height} c14 {height * 0.3f} 26 {height - 14} 0 {height} Z", Plain(Dark));
+            brush.Shape($"M{x} -6 c-26 -14 -14 {-height * 0.7f} 0 {-height} c14 {height * 0.3f} 26 {height - 14} 0 {height} Z",
+                Plain(Dark));
 
         brush.Shape($"M-186 {floor + 6} V{floor} H-172 V-140 H-190 V-149 H190 V-140 H172 V{floor} H186 V{floor + 6} Z", Plain(Dark));
         brush.Shape($"M-150 -148 Q0 -222 150 -148 Z", Plain(Dark));
@@ -95,7 +97,8 @@ internal sealed record Wallpaper(string Name, int Seed, string[] Sky, string[] H
         {
             var depth = chance.NextSingle();
             var x = PavilionX + (chance.NextSingle() - 0.5f) * (330 + 120 * depth);
-            brush.Oval(x, Horizon + 20 + 150 * depth, 12 + 36 * chance.NextSingle(), 0.7f + depth, $"#FFC888{(int)(70 * (1 - depth)) + 8:X2}");
+            brush.Oval(x, Horizon + 20 + 150 * depth, 12 + 36 * chance.NextSingle(), 0.7f + depth,
+                $"#FFC888{(int)(70 * (1 - depth)) + 8:X2}");
         }
     }
 }

@@ -53,7 +53,8 @@ internal sealed record Film(int Width, int Height, int PicturesPerSecond, Tune T
         catch (Win32Exception)
         {
             if (Interlocked.Exchange(ref _wasMissed, 1) == 0)
-                Console.WriteLine("The sample videos are left out: ffmpeg is not installed. Once it is, \"./run content --fresh\" makes them.");
+                Console.WriteLine(
+                    "The sample videos are left out: ffmpeg is not installed. Once it is, \"./run content --fresh\" makes them.");
             return null;
         }
     }

@@ -6,7 +6,8 @@ namespace Kovra.ContentTool.Media;
 /// <summary>A PDF file that is being written. Sizes are in points, from the upper left corner of a page.</summary>
 internal sealed class Pdf(string file, string title, float width, float height) : IDisposable
 {
-    private readonly SKDocument _document = SKDocument.CreatePdf(file, SKDocumentPdfMetadata.Default with { Title = title, Creator = "Kovra" });
+    private readonly SKDocument _document =
+        SKDocument.CreatePdf(file, SKDocumentPdfMetadata.Default with { Title = title, Creator = "Kovra" });
     private SKCanvas? _page;
 
     public Brush BeginPage(string color)

@@ -36,7 +36,8 @@ internal static class Reef
         PaintRidge(brush, Floor, 6, 7, Downwards(Floor, Height - 120, "#4F9BA6", "#A9C7B0", "#DCD6AE", "#E6DAB0"));
         for (var row = 0; row < 3; row++)
             for (var i = 0; i < 14; i++)
-                PaintCoral(brush, chance, (i + chance.NextSingle()) * Width / 14, Floor + 14 + 34 * row + chance.Next(14), 0.45f + 0.22f * row);
+                PaintCoral(
+                    brush, chance, (i + chance.NextSingle()) * Width / 14, Floor + 14 + 34 * row + chance.Next(14), 0.45f + 0.22f * row);
     }
 
     private static void PaintRidge(Brush brush, float level, float height, int hills, SkiaSharp.SKShader ink)
@@ -56,7 +57,8 @@ internal static class Reef
         {
             brush.Oval(0, 3, 46, 8, "#17567F30");
             if (kind == 0)
-                brush.Line("M0 0 V-70 M0 -16 Q-28 -20 -28 -52 M0 -28 Q24 -30 24 -62 M-22 -28 Q-44 -26 -44 -40 M18 -36 Q40 -32 40 -48", 9, color);
+                brush.Line("M0 0 V-70 M0 -16 Q-28 -20 -28 -52 M0 -28 Q24 -30 24 -62 M-22 -28 Q-44 -26 -44 -40 M18 -36 Q40 -32 40 -48",
+                    9, color);
             if (kind == 1) brush.Line("M-15 0 L-22 -30 M0 0 V-46 M15 0 L21 -24", 14, color);
             brush.Shape($"M-8 6 Q-6 -14 14 -14 Q36 -14 38 6 Z M-34 6 Q-32 -7 -20 -7 Q-8 -7 -6 6 Z", Plain("#4B7F96"));
         });
@@ -97,7 +99,8 @@ internal static class Reef
                 var x = ((school + moment + 1) * Width / count + member * 170 / members + chance.Next(20)) % Width;
                 var y = level + chance.Next(-36, 36) + 16 * Wave(3 * x / Width);
                 var tail = 4 * Wave(moment * 12 + member * 0.3f);
-                Around(brush, x, y, size, () => brush.At(0, 0, leftwards ? -1 : 1, () => PaintFish(brush, color, tail), upsideDown: leftwards));
+                Around(brush, x, y, size,
+                    () => brush.At(0, 0, leftwards ? -1 : 1, () => PaintFish(brush, color, tail), upsideDown: leftwards));
             }
         }
     }

@@ -18,7 +18,9 @@ internal sealed class Tune(float seconds)
         {
             var time = (float)i / Rate;
             var (phase, left) = (MathF.Tau * hertz * time, 1 - time / rings);
-            var wave = MathF.Sin(phase) + 0.3f * MathF.Pow(left, 3) * MathF.Sin(2 * phase) + 0.2f * MathF.Pow(left, 12) * MathF.Sin(4 * phase);
+            var wave = MathF.Sin(phase)
+                + 0.3f * MathF.Pow(left, 3) * MathF.Sin(2 * phase)
+                + 0.2f * MathF.Pow(left, 12) * MathF.Sin(4 * phase);
             _samples[((int)(at * Rate) + i) % _samples.Length] += loudness * MathF.Min(time / AttackSeconds, 1) * MathF.Pow(left, 4) * wave;
         }
         return this;

@@ -59,7 +59,8 @@ internal sealed class DocumentCheck(PackFiles files, IAssetSource shipped)
 
     private static void CheckRoom(string file, SceneDocument room)
     {
-        if (!room.Contains<NetworkManager>()) Log.Error($"{file}: Nobody can enter this room. Add \"- template: RoomSession\" to its objects.");
+        if (!room.Contains<NetworkManager>())
+            Log.Error($"{file}: Nobody can enter this room. Add \"- template: RoomSession\" to its objects.");
         if (!room.Contains<StartPosition>()) Log.Error($"{file}: People have no place to arrive. Give an object a \"StartPosition:\".");
     }
 

@@ -17,7 +17,10 @@ internal sealed class AnimatedValue
 
     private AnimatedValue(EngineObject owner, Moves moves, Func<Vector4> read, Action<Vector4> write)
     {
-        (_owner, _moves, _read, _write) = (owner, moves, read, write);
+        _owner = owner;
+        _moves = moves;
+        _read = read;
+        _write = write;
         _atFirst = read();
     }
 
@@ -29,9 +32,18 @@ internal sealed class AnimatedValue
         var transform = thing.Transform;
         switch (moves)
         {
-            case Moves.Position: return new(transform, moves, () => new Vector4(transform.LocalPosition, 0), value => transform.LocalPosition = value.AsVector3());
-            case Moves.Rotation: return new(transform, moves, () => transform.LocalRotation.AsVector4(), value => transform.LocalRotation = value.AsQuaternion());
-            case Moves.Scale: return new(transform, moves, () => new Vector4(transform.LocalScale, 0), value => transform.LocalScale = value.AsVector3());
+            case Moves.Position:
+                return new(transform, moves,
+                    () => new Vector4(transform.LocalPosition, 0),
+                    value => transform.LocalPosition = value.AsVector3());
+            case Moves.Rotation:
+                return new(transform, moves,
+                    () => transform.LocalRotation.AsVector4(),
+                    value => transform.LocalRotation = value.AsQuaternion());
+            case Moves.Scale:
+                return new(transform, moves,
+                    () => new Vector4(transform.LocalScale, 0),
+                    value => transform.LocalScale = value.AsVector3());
             case Moves.BlendShape:
                 // Looked up each time, since meshes are exchanged. A mesh without the shape has no weight to change.
                 return thing.Find<SkinnedMeshRenderer>() is not { } renderer ? null
@@ -71,7 +83,8 @@ internal sealed class AnimatedValue
         if (Exists) _write(_atFirst);
     }
 
-    public static bool CanMove(Type type) => type == typeof(float) || type == typeof(bool) || type == typeof(Vector2) || type == typeof(Vector3) || type == typeof(Color);
+    public static bool CanMove(Type type) =>
+        type == typeof(float) || type == typeof(bool) || type == typeof(Vector2) || type == typeof(Vector3) || type == typeof(Color);
 
     /// <summary>A value of such a type as tracks hold it.</summary>
     public static Vector4 ToVector(object value) => value switch
@@ -100,7 +113,8 @@ internal sealed class AnimatedValue
         if (member.Type == typeof(bool)) return Of<bool>(on => new Vector4(on ? 1 : 0, 0, 0, 0), value => value.X >= 0.5f);
         if (member.Type == typeof(Vector2)) return Of<Vector2>(vector => new Vector4(vector, 0, 0), value => value.AsVector2());
         if (member.Type == typeof(Vector3)) return Of<Vector3>(vector => new Vector4(vector, 0), value => value.AsVector3());
-        if (member.Type == typeof(Color)) return Of<Color>(color => color.ToVector(), value => new Color(value.X, value.Y, value.Z, value.W));
+        if (member.Type == typeof(Color))
+            return Of<Color>(color => color.ToVector(), value => new Color(value.X, value.Y, value.Z, value.W));
         return null;
 
         AnimatedValue Of<T>(Func<T, Vector4> pack, Func<Vector4, T> unpack)

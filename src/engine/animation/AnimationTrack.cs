@@ -25,8 +25,14 @@ public sealed class AnimationTrack
     /// <param name="name">Of the blend shape, or kind and member such as "Light.intensity".</param>
     public AnimationTrack(string target, Moves moves, float[] times, Vector4[] values, string name = "")
     {
-        if (times.Length == 0 || times.Length != values.Length) throw new ArgumentException($"A track needs as many values as times, and at least one. This one has {values.Length} for {times.Length}.");
-        (Target, Moves, Name, _times, _values) = (target, moves, name, times, values);
+        if (times.Length == 0 || times.Length != values.Length)
+            throw new ArgumentException(
+                $"A track needs as many values as times, and at least one. This one has {values.Length} for {times.Length}.");
+        Target = target;
+        Moves = moves;
+        Name = name;
+        _times = times;
+        _values = values;
     }
 
     public string Target { get; }

@@ -109,7 +109,8 @@ public sealed class Animator : AnimatedBehaviour
         }
         foreach (var state in States)
             if (state.Follows.Length > 0) FindParameter(state.Follows);
-        return [.. Enumerable.Range(0, States.Select(state => state.Layer + 1).DefaultIfEmpty().Max()).Select(number => new AnimatorLayer(this, number))];
+        var count = States.Select(state => state.Layer + 1).DefaultIfEmpty().Max();
+        return [.. Enumerable.Range(0, count).Select(number => new AnimatorLayer(this, number))];
     }
 
     private void Set(NameHash name, double value)
@@ -127,6 +128,7 @@ public sealed class Animator : AnimatedBehaviour
     private void Miss(string what, NameHash name, IEnumerable<NameHash> known)
     {
         // A number alone came from elsewhere, where other things may be animated. A name was written by somebody here.
-        if (name.Name is { } text && _missed.Add(text)) Log.Warning($"{this} has no {what} \"{text}\".{NearestName.Hint(text, known.Select(other => other.ToString()))}");
+        if (name.Name is { } text && _missed.Add(text))
+            Log.Warning($"{this} has no {what} \"{text}\".{NearestName.Hint(text, known.Select(other => other.ToString()))}");
     }
 }

@@ -36,15 +36,19 @@ public readonly partial struct AnimatorConditions
             var name = match.Groups["name"].Value;
             if (!match.Groups["sign"].Success) all[i] = new Condition(name, match.Groups["not"].Success ? "=" : "!=", 0);
             else if (match.Groups["not"].Success) return false;
-            else all[i] = new Condition(name, match.Groups["sign"].Value, double.Parse(match.Groups["value"].Value, CultureInfo.InvariantCulture));
+            else all[i] = new Condition(name, match.Groups["sign"].Value,
+                double.Parse(match.Groups["value"].Value, CultureInfo.InvariantCulture));
         }
         return true;
     }
 
     public static implicit operator AnimatorConditions(string text) =>
-        TryParse(text, out var conditions) ? conditions : throw new FormatException($"\"{text}\" is no condition. Write \"Show\", \"not IsRight\" or \"Speed > 0.1\".");
+        TryParse(text, out var conditions)
+            ? conditions
+            : throw new FormatException($"\"{text}\" is no condition. Write \"Show\", \"not IsRight\" or \"Speed > 0.1\".");
 
-    public override string ToString() => string.Join(", ", (_all ?? []).Select(condition => $"{condition.Parameter} {condition.Sign} {condition.Value}"));
+    public override string ToString() =>
+        string.Join(", ", (_all ?? []).Select(condition => $"{condition.Parameter} {condition.Sign} {condition.Value}"));
 
     [GeneratedRegex(@"^\s*(?<not>not\s+)?(?<name>\w+)\s*((?<sign>=|!=|>=|<=|>|<)\s*(?<value>-?\d+(\.\d+)?))?\s*$")]
     private static partial Regex Pattern { get; }

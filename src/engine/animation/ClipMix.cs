@@ -107,7 +107,8 @@ internal sealed class ClipMix(Transform root)
     private static bool Ends(Playing playing, double before)
     {
         var length = playing.State.ClipLength;
-        if (!playing.State.Loop || length == 0) return SecondsLeftOf(playing.State, playing.Time) == 0 && SecondsLeftOf(playing.State, before) > 0;
+        if (!playing.State.Loop || length == 0)
+            return SecondsLeftOf(playing.State, playing.Time) == 0 && SecondsLeftOf(playing.State, before) > 0;
         return Math.Floor(playing.Time / length) != Math.Floor(before / length);
     }
 

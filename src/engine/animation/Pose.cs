@@ -37,7 +37,9 @@ internal sealed class Pose(Transform root)
 
     private AnimatedValue? Find(AnimationTrack track)
     {
-        var target = track.Target.Length == 0 ? root : root.FindChild(track.Target) ?? FindByName(root, track.Target.AsSpan(track.Target.LastIndexOf('/') + 1));
+        var target = track.Target.Length == 0
+            ? root
+            : root.FindChild(track.Target) ?? FindByName(root, track.Target.AsSpan(track.Target.LastIndexOf('/') + 1));
         if (target == null) return null;
         var key = (target.SceneObject, track.Moves, track.Name);
         if (_known.TryGetValue(key, out var value)) return value;

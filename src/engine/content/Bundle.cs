@@ -62,7 +62,11 @@ public sealed class Bundle : IAssetSource, IDisposable
         public override long Length => length;
 
         /// <summary>An archive looks for its table from the end, and learns by this failure that a file is too short.</summary>
-        public override long Position { get; set => field = value >= 0 ? value : throw new IOException("This is before the file's start."); }
+        public override long Position
+        {
+            get;
+            set => field = value >= 0 ? value : throw new IOException("This is before the file's start.");
+        }
 
         public override int Read(Span<byte> buffer)
         {

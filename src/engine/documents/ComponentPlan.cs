@@ -16,7 +16,8 @@ public sealed class ComponentPlan
     /// </summary>
     public ComponentPlan Set(string member, object? value)
     {
-        var found = SceneMembers.Of(Kind).Find(member) ?? throw new ArgumentException($"{Kind.Name} has no \"{member}\" that a plan could set.");
+        var found = SceneMembers.Of(Kind).Find(member)
+            ?? throw new ArgumentException($"{Kind.Name} has no \"{member}\" that a plan could set.");
         Set(found, PlanValue.Of(value, found.Type));
         return this;
     }

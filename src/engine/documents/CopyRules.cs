@@ -33,5 +33,6 @@ internal static class CopyRules
 
     private static bool HoldsReferences(Type type) =>
         !type.IsValueType || !type.IsPrimitive && !type.IsEnum
-        && type.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic).Any(field => HoldsReferences(field.FieldType));
+        && type.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic)
+            .Any(field => HoldsReferences(field.FieldType));
 }

@@ -40,7 +40,8 @@ public abstract class Document : Asset
     /// <summary>
     /// While this thread reads documents that hold one another: it came back to this one, or there are too many for the stack.
     /// </summary>
-    internal bool HoldsItself => _reading == null && _underWay is { } underWay && (underWay.Count > DeepestNesting || underWay.Contains(this));
+    internal bool HoldsItself =>
+        _reading == null && _underWay is { } underWay && (underWay.Count > DeepestNesting || underWay.Contains(this));
 
     // Two threads may both read it; the first result counts. A lock could end up waiting for itself, as documents hold others.
     private DocumentReading Read()

@@ -57,7 +57,8 @@ internal sealed class DocumentContext(AssetFile file, DocumentContext? outer = n
     }
 
     /// <summary>A shared asset by name. All that a document names are loaded together in the end, several at a time.</summary>
-    public void FindAsset(Type kind, string name, Node node, ObjectPlan plan, Action<object?> use) => _assets.Add((kind, name, use, node, plan));
+    public void FindAsset(Type kind, string name, Node node, ObjectPlan plan, Action<object?> use) =>
+        _assets.Add((kind, name, use, node, plan));
 
     public DocumentReading Finish(ObjectPlan root)
     {

@@ -77,7 +77,8 @@ public static class LiveCopy
                     return value;
                 case CopyRule.Array:
                     var array = (Array)((Array)value).Clone();
-                    if (array.GetType().GetElementType() is { IsSealed: true } element && CopyRules.Of(element) == CopyRule.Share) return array;
+                    if (array.GetType().GetElementType() is { IsSealed: true } element && CopyRules.Of(element) == CopyRule.Share)
+                        return array;
                     for (var i = 0; i < array.Length; i++) array.SetValue(CopyOf(array.GetValue(i)), i);
                     return array;
             }

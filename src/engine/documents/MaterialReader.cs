@@ -20,7 +20,8 @@ internal sealed class MaterialReader(DocumentContext context, ValueReader values
     public Material Read(Node node, ObjectPlan plan)
     {
         var entries = context.Entries(node, plan, "A material") ?? [];
-        var material = new Material(entries.FirstOrDefault(entry => entry.Key.Text == "shader").Value is TextNode { Text: var name } ? name : Shaders.Standard);
+        var shaderNode = entries.FirstOrDefault(entry => entry.Key.Text == "shader").Value;
+        var material = new Material(shaderNode is TextNode { Text: var name } ? name : Shaders.Standard);
         if (Shaders.Find(material.Shader) is not { } shader)
         {
             context.Report(node, plan, $"There is no shader \"{material.Shader}\".{NearestName.Hint(material.Shader, Shaders.Names)}");
@@ -52,17 +53,23 @@ internal sealed class MaterialReader(DocumentContext context, ValueReader values
             if (KeywordsOfProperties.TryGetValue(property.Name, out var keyword)) material.SetKeyword(keyword, true);
             SetProperty(material, property, node, plan);
         }
-        else if (shader.Properties.FirstOrDefault(texture => texture.IsTexture && IsCalled(Material.TilingOf(texture.Name), key.Text)) is { } texture)
+        else if (shader.Properties.FirstOrDefault(
+            texture => texture.IsTexture && IsCalled(Material.TilingOf(texture.Name), key.Text)) is { } texture)
             material.SetTiling(texture.Name, values.Read<Vector2>(node, plan) ?? Vector2.One, default);
-        else context.Report(key, plan, $"The shader has no \"{key.Text}\".{NearestName.Hint(key.Text, shader.Properties.Select(known => ShortName(known.Name)))}");
+        else context.Report(key, plan,
+            $"The shader has no \"{key.Text}\".{NearestName.Hint(key.Text, shader.Properties.Select(known => ShortName(known.Name)))}");
     }
 
     private void SetProperty(Material material, ShaderProperty property, Node node, ObjectPlan plan)
     {
         switch (property.Kind)
         {
-            case ShaderPropertyKind.Float when values.Read<float>(node, plan) is { } number: material.SetFloat(property.Name, number); break;
-            case ShaderPropertyKind.Vector when values.Read<Vector4>(node, plan) is { } vector: material.SetVector(property.Name, vector); break;
+            case ShaderPropertyKind.Float when values.Read<float>(node, plan) is { } number:
+                material.SetFloat(property.Name, number);
+                break;
+            case ShaderPropertyKind.Vector when values.Read<Vector4>(node, plan) is { } vector:
+                material.SetVector(property.Name, vector);
+                break;
             case ShaderPropertyKind.Color when values.Read<Color>(node, plan) is { } color:
                 material.SetColor(property.Name, color);
                 if (property.Name == Material.MainColor && color.A < 1) material.SetKeyword(Shader.BlendKeyword, true);
@@ -76,5 +83,6 @@ internal sealed class MaterialReader(DocumentContext context, ValueReader values
     private static bool IsCalled(string property, string name) =>
         property.Equals(name, StringComparison.OrdinalIgnoreCase) || ShortName(property).Equals(name, StringComparison.OrdinalIgnoreCase);
 
-    private static string ShortName(string property) => property.TrimStart('_') is var name ? char.ToLowerInvariant(name[0]) + name[1..] : "";
+    private static string ShortName(string property) =>
+        property.TrimStart('_') is var name ? char.ToLowerInvariant(name[0]) + name[1..] : "";
 }

@@ -2,7 +2,9 @@ using System.Reflection;
 
 namespace Kovra.Engine;
 
-/// <summary>Reads plain bodies such as "{ box: [2, 1, 0.5] }" or "{ cylinder: [0.1, 0.7] }", as <see cref="SimpleMesh"/> makes them.</summary>
+/// <summary>
+/// Reads plain bodies such as "{ box: [2, 1, 0.5] }" or "{ cylinder: [0.1, 0.7] }", as <see cref="SimpleMesh"/> makes them.
+/// </summary>
 internal sealed class MeshReader(DocumentContext context)
 {
     private static readonly MethodInfo[] Bodies =

@@ -123,7 +123,8 @@ internal sealed class CallsValue(Type type,
         var source = (ISceneEvent)(present ?? Activator.CreateInstance(type)!);
         foreach (var (target, operation, arguments) in calls)
             if (target.Make(made, null) is Component component)
-                source.AddSceneCall(new SceneCall(component, operation, arguments?.Select(argument => argument.Make(made, null)).ToArray()));
+                source.AddSceneCall(
+                    new SceneCall(component, operation, arguments?.Select(argument => argument.Make(made, null)).ToArray()));
         return source;
     }
 

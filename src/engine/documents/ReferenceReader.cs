@@ -103,7 +103,8 @@ internal sealed partial class ReferenceReader(DocumentContext context)
             && Enumerable.Range(0, count).All(i => eventValues[i].IsAssignableTo(operation.Parameters[i].ParameterType));
     }
 
-    private static bool IsCalled(Type kind, string name) => kind.Name == name || kind.IsAssignableTo(ComponentKinds.Find(name) ?? typeof(void));
+    private static bool IsCalled(Type kind, string name) =>
+        kind.Name == name || kind.IsAssignableTo(ComponentKinds.Find(name) ?? typeof(void));
 
     private ObjectPlan? Find(TextNode path, ObjectPlan from)
     {

@@ -14,7 +14,8 @@ public sealed class DocumentScenes(Resources resources) : ISceneSource
 {
     public Task<Action<Scene>> Prepare(string name, IProgress<float> progress, CancellationToken cancellation)
     {
-        var document = (SceneDocument?)resources.Load(typeof(SceneDocument), name, out var problem) ?? throw new InvalidDataException(problem);
+        var document = (SceneDocument?)resources.Load(typeof(SceneDocument), name, out var problem)
+            ?? throw new InvalidDataException(problem);
         if (document.Reading.Root.Children.Count == 0 && document.Mistakes.Count > 0)
             throw new InvalidDataException($"Nothing in it could be read. {document.Mistakes[0]}");
         progress.Report(0.5f);

@@ -12,7 +12,8 @@ internal sealed class ValueReader(DocumentContext context)
 
     public PlanValue ReadArgument(Node node, Type type, ObjectPlan plan) => Read(node, type, "", plan) ?? new FixedValue(null);
 
-    public IEnumerable<(Member Member, PlanValue Value)> ReadMembers(IEnumerable<(TextNode Key, Node Value)> entries, Type type, ObjectPlan plan)
+    public IEnumerable<(Member Member, PlanValue Value)> ReadMembers(
+        IEnumerable<(TextNode Key, Node Value)> entries, Type type, ObjectPlan plan)
     {
         var members = SceneMembers.Of(type);
         foreach (var (key, node) in entries)
@@ -30,10 +31,12 @@ internal sealed class ValueReader(DocumentContext context)
         if (type.IsAssignableTo(typeof(ISceneEvent))) return _references.ReadCalls(node, type, plan, this);
         if (ListValue.ElementOf(type) is { } element) return ReadList(node, type, element, name, plan);
         if (node is TextNode { IsEmpty: true }) return new FixedValue(null);
-        if (type == typeof(SceneObject) || type.IsAssignableTo(typeof(Component)) || type.IsInterface) return _references.Read(node, type, plan);
+        if (type == typeof(SceneObject) || type.IsAssignableTo(typeof(Component)) || type.IsInterface)
+            return _references.Read(node, type, plan);
         if (node is MapNode look && type == typeof(Material)) return new FixedValue(new MaterialReader(context, this).Read(look, plan));
         if (node is MapNode body && type == typeof(Mesh)) return new FixedValue(new MeshReader(context).Read(body, plan));
-        if (node is MapNode clip && type == typeof(AnimationClip)) return new FixedValue(new AnimationClipReader(context, plan).Read(clip, ""));
+        if (node is MapNode clip && type == typeof(AnimationClip))
+            return new FixedValue(new AnimationClipReader(context, plan).Read(clip, ""));
         if (node is MapNode map && (type.IsValueType || SceneData.IsSettings(type))) return ReadSettings(map, type, name, plan);
         if (node is TextNode text && AssetLoaders.For(type).Length > 0)
         {
@@ -52,13 +55,16 @@ internal sealed class ValueReader(DocumentContext context)
         var text = node switch
         {
             TextNode single => single.Text,
-            ListNode list when list.Items.All(item => item is TextNode) => string.Join(", ", list.Items.Select(item => ((TextNode)item).Text)),
+            ListNode list when list.Items.All(item =>
+                item is TextNode) => string.Join(", ", list.Items.Select(item => ((TextNode)item).Text)),
             _ => null,
         };
         if (text != null && (type == typeof(string) || node is not TextNode { IsEmpty: true })
             && TextValue.TryRead(text, type, out var value))
             return new FixedValue(value);
-        var wrong = node is TextNode { IsEmpty: true } ? "It has no value" : text == null ? "This does not fit" : $"\"{text}\" does not fit";
+        var wrong = node is TextNode { IsEmpty: true } ? "It has no value"
+            : text == null ? "This does not fit"
+            : $"\"{text}\" does not fit";
         context.Report(node, plan, $"{(name.Length == 0 ? "" : $"\"{name}\": ")}{wrong}. "
             + $"Write {TextValue.Describe(type)}.{(type.IsEnum ? NearestName.Hint(text ?? "", Enum.GetNames(type)) : "")}");
         return null;

@@ -6,7 +6,8 @@ internal static class EffectMaterials
     public static Material Plain { get; } = new(Shaders.Sprite) { Name = "Plain line" };
 
     /// <summary>A round dot that is soft all the way to its edge.</summary>
-    public static Material SoftDot { get; } = new Material(Shaders.Sprite) { Name = "Soft dot" }.SetTexture(Material.MainTexture, DrawDot(64));
+    public static Material SoftDot { get; } =
+        new Material(Shaders.Sprite) { Name = "Soft dot" }.SetTexture(Material.MainTexture, DrawDot(64));
 
     public static Material Shade { get; } =
         new Material(SoftDot) { Name = "Shade" }.SetColor(Material.MainColor, new Color(0.1f, 0.06f, 0.05f, 0.45f));

@@ -25,7 +25,11 @@ internal sealed class Ribbon
 
     public void Make(Camera camera, ReadOnlySpan<Vector3> points, bool closed, float startWidth, float endWidth, Gradient colors)
     {
-        (_seenBy, _startWidth, _endWidth, _colors, _count) = (camera, startWidth, endWidth, colors, 0);
+        _seenBy = camera;
+        _startWidth = startWidth;
+        _endWidth = endWidth;
+        _colors = colors;
+        _count = 0;
         Take(points, closed);
         if (_points.Count > 1) Draw(closed && _points.Count > 2);
         Finish();

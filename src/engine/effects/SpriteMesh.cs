@@ -12,7 +12,9 @@ internal sealed class SpriteMesh
 
     public void Begin(Camera camera)
     {
-        (_right, _up, _count) = (camera.Transform.Right / 2, camera.Transform.Up / 2, 0);
+        _right = camera.Transform.Right / 2;
+        _up = camera.Transform.Up / 2;
+        _count = 0;
     }
 
     public void Add(Vector3 middle, float size, Color color)

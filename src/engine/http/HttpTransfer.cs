@@ -95,7 +95,8 @@ public sealed class HttpTransfer
             var next = new Uri(address, location);
             if (address.Scheme == Uri.UriSchemeHttps && next.Scheme != Uri.UriSchemeHttps)
                 throw new HttpRequestException($"{address} leads to an address that is not encrypted.");
-            if (response.StatusCode is not (HttpStatusCode.TemporaryRedirect or HttpStatusCode.PermanentRedirect) && method != HttpMethod.Head)
+            if (response.StatusCode is not (HttpStatusCode.TemporaryRedirect or HttpStatusCode.PermanentRedirect)
+                && method != HttpMethod.Head)
                 (method, body) = (HttpMethod.Get, null);
             if (Uri.Compare(address, next, UriComponents.SchemeAndServer, UriFormat.SafeUnescaped, StringComparison.OrdinalIgnoreCase) != 0)
             {

@@ -91,7 +91,11 @@ public sealed class InputState
     public void FeedMouseButton(int button, bool down)
     {
         if (!MouseIsFinger || button != 0) _mouse.Feed(button, down);
-        else if (down != _isMouseOnScreen) FeedTouch(MouseFinger, _mouseToCome, (_isMouseOnScreen = down) ? TouchPhase.Began : TouchPhase.Ended);
+        else if (down != _isMouseOnScreen)
+        {
+            _isMouseOnScreen = down;
+            FeedTouch(MouseFinger, _mouseToCome, down ? TouchPhase.Began : TouchPhase.Ended);
+        }
     }
 
     public void FeedTouch(int finger, Vector2 position, TouchPhase phase)
@@ -130,8 +134,13 @@ public sealed class InputState
     {
         _keys.BeginFrame();
         _mouse.BeginFrame();
-        (MousePosition, MouseMovement, Wheel, Text) = (_mouseToCome, _movementToCome, _wheelToCome, _textToCome);
-        (_movementToCome, _wheelToCome, _textToCome) = (default, default, "");
+        MousePosition = _mouseToCome;
+        MouseMovement = _movementToCome;
+        Wheel = _wheelToCome;
+        Text = _textToCome;
+        _movementToCome = default;
+        _wheelToCome = default;
+        _textToCome = "";
         Composition = _compositionToCome;
         Named.BeginFrame(seconds);
 

@@ -24,8 +24,10 @@ internal sealed class FrameHooks
             {
                 Log.Error($"{hook.Call.Method.DeclaringType?.Name}.{hook.Call.Method.Name} failed in the frame. {failure}");
             }
-            // A hook that took itself away left its place to the next one.
-            if (i < _hooks.Count && _hooks[i] != hook) i = _hooks.IndexOf(hook) is >= 0 and var moved ? moved : i - 1;
+            if (i >= _hooks.Count || _hooks[i] == hook) continue;
+            // The list changed during the call. A hook that took itself away left its place to the next one.
+            var movedTo = _hooks.IndexOf(hook);
+            i = movedTo >= 0 ? movedTo : i - 1;
         }
     }
 

@@ -122,7 +122,8 @@ public sealed class AnimationCurve
         {
             var middle = (low + high) / 2;
             var rest = 1 - middle;
-            if (3 * rest * rest * middle * first + 3 * rest * middle * middle * second + middle * middle * middle < shareOfTime) low = middle;
+            var reached = 3 * rest * rest * middle * first + 3 * rest * middle * middle * second + middle * middle * middle;
+            if (reached < shareOfTime) low = middle;
             else high = middle;
         }
         return (float)low;

@@ -28,7 +28,8 @@ public readonly record struct Color(float R, float G, float B, float A = 1)
         return new Color(mixed.X, mixed.Y, mixed.Z, mixed.W);
     }
 
-    public static Color operator *(Color color, float factor) => new(color.R * factor, color.G * factor, color.B * factor, color.A * factor);
+    public static Color operator *(Color color, float factor) =>
+        new(color.R * factor, color.G * factor, color.B * factor, color.A * factor);
     public static Color operator *(Color one, Color other) => new(one.R * other.R, one.G * other.G, one.B * other.B, one.A * other.A);
 
     /// <summary>"#RRGGBB" or "#RRGGBBAA".</summary>

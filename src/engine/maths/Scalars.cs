@@ -7,7 +7,8 @@ public static class Scalars
     /// <summary>Where the value lies between two others, 0 to 1.</summary>
     public static float Fraction(float from, float to, float value) => from == to ? 0 : Math.Clamp((value - from) / (to - from), 0, 1);
 
-    public static float Towards(float from, float to, float most) => MathF.Abs(to - from) <= most ? to : from + MathF.CopySign(most, to - from);
+    public static float Towards(float from, float to, float most) =>
+        MathF.Abs(to - from) <= most ? to : from + MathF.CopySign(most, to - from);
 
     /// <summary>Wraps around, never negative: -10 within 360 is 350.</summary>
     public static float Repeat(float value, float length) => Math.Clamp(value - MathF.Floor(value / length) * length, 0, length);

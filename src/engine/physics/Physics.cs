@@ -32,7 +32,8 @@ public static class Physics
     /// Fills the array with the colliders that reach into the ball, and answers how many there are. What does not fit is left
     /// out.
     /// </summary>
-    public static int OverlapSphere(Vector3 center, float radius, Collider[] found, int layers = Layers.DefaultMask, bool alsoTriggers = false)
+    public static int OverlapSphere(
+        Vector3 center, float radius, Collider[] found, int layers = Layers.DefaultMask, bool alsoTriggers = false)
     {
         var space = Space;
         return space.Overlap(space.Ball(center, radius), new Filter(layers, alsoTriggers), found);

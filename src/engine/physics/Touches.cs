@@ -89,7 +89,9 @@ internal sealed class Touches
             touch.Begin(one, other, isTrigger);
             _all.Add(touch);
         }
-        (touch.LastSeen, touch.Point, touch.Normal) = (_now, point, normal);
+        touch.LastSeen = _now;
+        touch.Point = point;
+        touch.Normal = normal;
     }
 
     private static bool CanMeet(Collider one, Collider other)
@@ -126,13 +128,23 @@ internal sealed class Touches
         /// <summary>Away from the surface of the other.</summary>
         public Vector3 Normal;
 
-        public void Begin(Collider one, Collider other, bool isTrigger) =>
-            (One, Other, OneBody, OtherBody, IsTrigger, IsNew) = (one, other, one.Body?.SceneObject, other.Body?.SceneObject, isTrigger, true);
+        public void Begin(Collider one, Collider other, bool isTrigger)
+        {
+            One = one;
+            Other = other;
+            OneBody = one.Body?.SceneObject;
+            OtherBody = other.Body?.SceneObject;
+            IsTrigger = isTrigger;
+            IsNew = true;
+        }
 
         /// <summary>A spare one must not keep a room that is gone in memory.</summary>
         public Touch Forgotten()
         {
-            (One, Other, OneBody, OtherBody) = (null!, null!, null, null);
+            One = null!;
+            Other = null!;
+            OneBody = null;
+            OtherBody = null;
             return this;
         }
     }

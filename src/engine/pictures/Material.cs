@@ -19,7 +19,9 @@ public sealed class Material : Asset
 
     public Material(Material original)
     {
-        (Name, Shader, RenderQueue) = (original.Name, original.Shader, original.RenderQueue);
+        Name = original.Name;
+        Shader = original.Shader;
+        RenderQueue = original.RenderQueue;
         _values.CopyFrom(original._values);
         _keywords.UnionWith(original._keywords);
     }

@@ -11,7 +11,8 @@ public record struct BoneWeights(int Bone0, int Bone1, int Bone2, int Bone3, Vec
         + MathF.Min(Weights.Z, other.WeightOf(Bone2)) + MathF.Min(Weights.W, other.WeightOf(Bone3));
 
     private readonly float WeightOf(int bone) =>
-        (Bone0 == bone ? Weights.X : 0) + (Bone1 == bone ? Weights.Y : 0) + (Bone2 == bone ? Weights.Z : 0) + (Bone3 == bone ? Weights.W : 0);
+        (Bone0 == bone ? Weights.X : 0) + (Bone1 == bone ? Weights.Y : 0)
+        + (Bone2 == bone ? Weights.Z : 0) + (Bone3 == bone ? Weights.W : 0);
 }
 
 /// <summary>A named way to move the vertices, such as "mouthOpen". Fully applied at weight 100.</summary>
@@ -99,7 +100,8 @@ public sealed class Mesh : Asset
                 normals[b] += face;
                 normals[c] += face;
             }
-        for (var i = 0; i < normals.Length; i++) normals[i] = normals[i].LengthSquared() > 0 ? Vector3.Normalize(normals[i]) : Vector3.UnitY;
+        for (var i = 0; i < normals.Length; i++)
+            normals[i] = normals[i].LengthSquared() > 0 ? Vector3.Normalize(normals[i]) : Vector3.UnitY;
         Normals = normals;
     }
 

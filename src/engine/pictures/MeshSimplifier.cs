@@ -33,7 +33,10 @@ internal sealed class MeshSimplifier
 
     private MeshSimplifier(Vector3[] positions, Vector3[] normals, BoneWeights[] bones, int[] triangles)
     {
-        (_positions, _normals, _triangles, _count) = (positions, normals, (int[])triangles.Clone(), triangles.Length);
+        _positions = positions;
+        _normals = normals;
+        _triangles = (int[])triangles.Clone();
+        _count = triangles.Length;
         _bones = bones;
         _corner = FindCorners(positions);
         _quadrics = new Quadric[positions.Length];

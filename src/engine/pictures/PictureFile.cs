@@ -118,7 +118,8 @@ public static class PictureFile
     private static byte[] Encode(Picture picture, SKEncodedImageFormat format, int quality)
     {
         var alpha = picture.IsPremultiplied ? SKAlphaType.Premul : SKAlphaType.Unpremul;
-        using var image = SKImage.FromPixelCopy(new SKImageInfo(picture.Width, picture.Height, SKColorType.Rgba8888, alpha), picture.Pixels);
+        var layout = new SKImageInfo(picture.Width, picture.Height, SKColorType.Rgba8888, alpha);
+        using var image = SKImage.FromPixelCopy(layout, picture.Pixels);
         using var data = image.Encode(format, quality);
         return data.ToArray();
     }

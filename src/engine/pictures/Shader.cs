@@ -82,7 +82,8 @@ public sealed class Shader
             if (!line.StartsWith("#pragma ")) continue;
             var words = line[8..].ToString().Split(' ', StringSplitOptions.RemoveEmptyEntries);
             try { Take(words); }
-            catch (Exception failure) when (failure is FormatException or KeyNotFoundException or ArgumentException or IndexOutOfRangeException)
+            catch (Exception failure)
+                when (failure is FormatException or KeyNotFoundException or ArgumentException or IndexOutOfRangeException)
             {
                 throw new FormatException($"{file}, line {number}: \"{line}\" cannot be read. {failure.Message}");
             }

@@ -32,7 +32,9 @@ public sealed class Pilot
 
     public Pilot(World world, TextReader input, TextWriter output)
     {
-        (World, _input, _output) = (world, input, output);
+        World = world;
+        _input = input;
+        _output = output;
         Add("quit", (Nothing _) =>
         {
             world.Pace.Quit();
@@ -83,7 +85,8 @@ public sealed class Pilot
         JsonNode? id = null;
         try
         {
-            var words = JsonNode.Parse(line) as JsonObject ?? throw new PilotException("""A command is a JSON object such as {"do": "quit"}.""");
+            var words = JsonNode.Parse(line) as JsonObject
+                ?? throw new PilotException("""A command is a JSON object such as {"do": "quit"}.""");
             words.Remove("id", out id);
             words.Remove("do", out var name);
             return new Answer(id, true, await Obey(name?.ToString() ?? "", words), null);

@@ -149,7 +149,10 @@ internal sealed partial class PilotEyes
                 "There is nothing to see: this program has no window. KOVRA_DISPLAY=Offscreen gives it one that nobody sees.");
         var file = Path.GetFullPath(name.File);
         try { await File.WriteAllBytesAsync(file, PictureFile.ToPng(picture)); }
-        catch (Exception failure) when (failure is IOException or UnauthorizedAccessException) { throw new PilotException(failure.Message); }
+        catch (Exception failure) when (failure is IOException or UnauthorizedAccessException)
+        {
+            throw new PilotException(failure.Message);
+        }
         finally { picture.Destroy(); }
         return file;
     }

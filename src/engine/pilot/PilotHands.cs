@@ -133,7 +133,8 @@ internal sealed class PilotHands
             throw new PilotException("""Say where: "object" with a name, or "x" and "y" in pixels from the lower left corner.""");
         var thing = PilotEyes.Find(place.Object);
         if (!thing.Active) throw new PilotException($"{thing.Path} is not active.");
-        return thing.Find<IOnScreen>()?.ScreenPoint ?? FindInView(thing) ?? throw new PilotException($"{thing.Path} is nowhere on the screen.");
+        return thing.Find<IOnScreen>()?.ScreenPoint ?? FindInView(thing)
+            ?? throw new PilotException($"{thing.Path} is nowhere on the screen.");
     }
 
     /// <summary>Where the user's eyes see a thing of the room, whatever may stand before it.</summary>

@@ -52,7 +52,8 @@ internal sealed class PilotHeadset(Pilot pilot)
     private async Task<object?> Click(RayClick click)
     {
         var hand = Headset[click.Side];
-        await Glide(hand, Changed(hand.FedPose, null, null, click.Object ?? throw new PilotException("""Say what: "object" with a name.""")), 0);
+        var target = click.Object ?? throw new PilotException("""Say what: "object" with a name.""");
+        await Glide(hand, Changed(hand.FedPose, null, null, target), 0);
         hand.FedTrigger = 1;
         await Pilot.Frames(2);
         hand.FedTrigger = 0;
@@ -68,7 +69,8 @@ internal sealed class PilotHeadset(Pilot pilot)
         for (var passed = pilot.World.Clock.UnscaledDelta; passed < seconds; passed += pilot.World.Clock.UnscaledDelta)
         {
             var share = passed / seconds;
-            hand.FedPose = new TrackedPose(Vectors.Lerp(from.Position, to.Position, share), Rotation.Slerp(from.Rotation, to.Rotation, share));
+            hand.FedPose = new TrackedPose(
+                Vectors.Lerp(from.Position, to.Position, share), Rotation.Slerp(from.Rotation, to.Rotation, share));
             await Pilot.Frames(1);
         }
         hand.FedPose = to;

@@ -31,6 +31,7 @@ internal sealed class LoadedTypes
     private static bool UsesEngine(Assembly assembly)
     {
         var engine = typeof(LoadedTypes).Assembly;
-        return assembly == engine || !assembly.IsDynamic && assembly.GetReferencedAssemblies().Any(used => used.Name == engine.GetName().Name);
+        return assembly == engine
+            || !assembly.IsDynamic && assembly.GetReferencedAssemblies().Any(used => used.Name == engine.GetName().Name);
     }
 }

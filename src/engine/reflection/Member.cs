@@ -12,7 +12,9 @@ public sealed class Member
 
     internal Member(FieldInfo field)
     {
-        (_info, _field, Type) = (field, field, field.FieldType);
+        _info = field;
+        _field = field;
+        Type = field.FieldType;
         CanRead = true;
         CanWrite = !field.IsInitOnly;
     }

@@ -29,7 +29,9 @@ public static class TextValue
         [typeof(sbyte)] = Whole<sbyte>(),
         [typeof(float)] = new("a number", text => ReadNumber(text)),
         [typeof(double)] = new("a number",
-            text => double.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out var value) && !double.IsNaN(value) ? value : null),
+            text => double.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out var value) && !double.IsNaN(value)
+                ? value
+                : null),
         [typeof(decimal)] =
             new("a number", text => decimal.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out var value) ? value : null),
         [typeof(TimeSpan)] = new("a number of seconds",

@@ -63,7 +63,9 @@ public sealed class AssetFile(Resources resources, IAssetSource source, string p
     public AssetFile? Beside(string name)
     {
         var other = Path[..(Path.LastIndexOf('/') + 1)] + name;
-        return source.Files.Contains(other) ? new AssetFile(Resources, source, other, System.IO.Path.ChangeExtension(other, null), "") : null;
+        return source.Files.Contains(other)
+            ? new AssetFile(Resources, source, other, System.IO.Path.ChangeExtension(other, null), "")
+            : null;
     }
 
     public override string ToString() => Path;

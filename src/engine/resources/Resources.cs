@@ -24,7 +24,8 @@ public sealed class Resources : IDisposable
     }
 
     /// <summary>What the program brings along.</summary>
-    public static Resources Shipped => World.Current.Service(static _ => new Resources(new FolderSource(ShippedContent.Folders("resources"))));
+    public static Resources Shipped =>
+        World.Current.Service(static _ => new Resources(new FolderSource(ShippedContent.Folders("resources"))));
 
     /// <summary>
     /// The name is that of the file without its ending, with as many of its folders as it takes to be clear: "oak" or

@@ -150,7 +150,12 @@ public sealed class SceneLoad : IProgress<float>
     private readonly TaskCompletionSource<Scene?> _done = new();
     private volatile float _progress;
 
-    internal SceneLoad(string name, SceneLoadMode mode, int ticket) => (Name, Mode, Ticket) = (name, mode, ticket);
+    internal SceneLoad(string name, SceneLoadMode mode, int ticket)
+    {
+        Name = name;
+        Mode = mode;
+        Ticket = ticket;
+    }
 
     public string Name { get; }
     public SceneLoadMode Mode { get; }

@@ -110,7 +110,8 @@ public class Transform : Component
 
     /// <summary>An object flattened to nothing has no way back; the origin answers for it.</summary>
     public Vector3 ToLocalPoint(Vector3 point) => Matrix4x4.Invert(ToWorld, out var back) ? Vector3.Transform(point, back) : default;
-    public Vector3 ToLocalVector(Vector3 vector) => Matrix4x4.Invert(ToWorld, out var back) ? Vector3.TransformNormal(vector, back) : default;
+    public Vector3 ToLocalVector(Vector3 vector) =>
+        Matrix4x4.Invert(ToWorld, out var back) ? Vector3.TransformNormal(vector, back) : default;
     public Vector3 ToLocalDirection(Vector3 direction) => Vector3.Transform(direction, Quaternion.Inverse(WorldRotation));
 
     public void SetPose(Vector3 position, Quaternion rotation)

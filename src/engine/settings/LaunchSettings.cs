@@ -56,7 +56,8 @@ public sealed record LaunchSettings
     [Setting("KOVRA_NET_JITTER", "Up to so many milliseconds more for each packet, so that they overtake each other.")]
     public float NetJitter { get; init; }
 
-    [Setting("KOVRA_NET_ADDRESS", "The address of this machine at which a room server listens, as in `127.0.0.1`. Without it, all of them.")]
+    [Setting("KOVRA_NET_ADDRESS",
+        "The address of this machine at which a room server listens, as in `127.0.0.1`. Without it, all of them.")]
     public string NetAddress { get; init; } = "";
 
     // ---- the services around the program ----

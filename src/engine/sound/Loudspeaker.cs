@@ -15,7 +15,9 @@ internal sealed class Loudspeaker : IDisposable
 
     public Loudspeaker(IOutputs outputs, Mixer mixer, string chosen)
     {
-        (_outputs, _mixer, _chosen) = (outputs, mixer, chosen);
+        _outputs = outputs;
+        _mixer = mixer;
+        _chosen = chosen;
         Connect();
     }
 

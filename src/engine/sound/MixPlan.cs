@@ -42,7 +42,12 @@ internal sealed class MixPlan
         if (_count == _voices.Length) Array.Resize(ref _voices, _count * 2);
         _voices[_count] = voice;
         // An object at no place at all is not heard.
-        if (!float.IsFinite(voice.Left + voice.Right + voice.Pitch)) (_voices[_count].Left, _voices[_count].Right, _voices[_count].Pitch) = (0, 0, 1);
+        if (!float.IsFinite(voice.Left + voice.Right + voice.Pitch))
+        {
+            _voices[_count].Left = 0;
+            _voices[_count].Right = 0;
+            _voices[_count].Pitch = 1;
+        }
         _count++;
     }
 

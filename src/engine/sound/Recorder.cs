@@ -14,9 +14,11 @@ internal sealed class Recorder : IDisposable
         world.On(FrameStep.Receive, TakeIn);
     }
 
-    public static Recorder Of(World world) => world.Service(static world => new Recorder(world, world.Settings.Microphones is { Length: > 0 } simulated
+    public static Recorder Of(World world) => world.Service(static world => new Recorder(world, MicrophonesOf(world)));
+
+    private static IMicrophones MicrophonesOf(World world) => world.Settings.Microphones is { Length: > 0 } simulated
         ? SimulatedMicrophones.Parse(simulated, world.Clock)
-        : new SystemMicrophones()));
+        : new SystemMicrophones();
 
     public IMicrophones Microphones { get; set; }
 

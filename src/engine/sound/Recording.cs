@@ -13,7 +13,11 @@ public sealed class Recording
 
     internal Recording(IMicrophones microphones, string microphone, ICapture capture, float seconds)
     {
-        (_microphones, _capture, Rate, Microphone, _connected) = (microphones, capture, capture.Rate, microphone, microphone);
+        _microphones = microphones;
+        _capture = capture;
+        Rate = capture.Rate;
+        Microphone = microphone;
+        _connected = microphone;
         _circle = new float[Math.Max((int)(seconds * Rate), 1)];
     }
 
@@ -65,6 +69,8 @@ public sealed class Recording
         }
         _capture.Dispose();
         (_capture, _connected) = (next, wanted);
-        Log.Warning(wanted == "" ? $"The microphone {Microphone} is gone; the one that the system prefers takes its place." : $"The microphone {Microphone} is back.");
+        Log.Warning(wanted == ""
+            ? $"The microphone {Microphone} is gone; the one that the system prefers takes its place."
+            : $"The microphone {Microphone} is back.");
     }
 }

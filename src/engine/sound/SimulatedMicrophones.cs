@@ -31,7 +31,8 @@ internal sealed class SimulatedMicrophones(IReadOnlyList<SimulatedMicrophone> mi
         foreach (var entry in line.Split(';', StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries))
         {
             try { found.Add(ParseOne(entry)); }
-            catch (Exception failure) when (failure is FormatException or IOException or InvalidDataException or UnauthorizedAccessException)
+            catch (Exception failure)
+                when (failure is FormatException or IOException or InvalidDataException or UnauthorizedAccessException)
             {
                 Log.Warning($"The simulated microphone \"{entry}\" was left out: {failure.Message}");
             }
@@ -53,7 +54,8 @@ internal sealed class SimulatedMicrophones(IReadOnlyList<SimulatedMicrophone> mi
             if (rates.Min() < 1000) throw new FormatException("It takes at least 1000 samples a second.");
             heard = heard[..at];
         }
-        if (float.TryParse(heard, CultureInfo.InvariantCulture, out var hertz)) return new SimulatedMicrophone(name, null, hertz, rates, insists);
+        if (float.TryParse(heard, CultureInfo.InvariantCulture, out var hertz))
+            return new SimulatedMicrophone(name, null, hertz, rates, insists);
         return new SimulatedMicrophone(name, SoundFile.Decode(name, File.ReadAllBytes(heard)), 0, rates, insists);
     }
 
@@ -77,10 +79,12 @@ internal sealed class SimulatedMicrophones(IReadOnlyList<SimulatedMicrophone> mi
 
         private float Heard(long sample)
         {
-            if (microphone.Sound is not { Samples: { Length: > 0 } samples } sound) return ToneStrength * MathF.Sin((float)(sample * (double)microphone.Hertz / rate % 1 * Math.Tau));
+            if (microphone.Sound is not { Samples: { Length: > 0 } samples } sound)
+                return ToneStrength * MathF.Sin((float)(sample * (double)microphone.Hertz / rate % 1 * Math.Tau));
             var place = (double)sample * sound.Rate / rate % sound.Frames;
             var frame = (int)place;
-            return float.Lerp(samples[frame * sound.Channels], samples[(frame + 1) % sound.Frames * sound.Channels], (float)(place - frame));
+            return float.Lerp(
+                samples[frame * sound.Channels], samples[(frame + 1) % sound.Frames * sound.Channels], (float)(place - frame));
         }
 
         public void Dispose() { }

@@ -7,16 +7,24 @@ namespace Kovra.Engine;
 public sealed class SoundClip : Asset
 {
     /// <summary>A clip of silence, to be filled with <see cref="Write"/>.</summary>
-    public SoundClip(string name, int frames, int channels, int rate) : this(name, new float[CheckedLength(frames, channels)], channels, rate) { }
+    public SoundClip(string name, int frames, int channels, int rate)
+        : this(name, new float[CheckedLength(frames, channels)], channels, rate) { }
 
     /// <summary>Plays the given samples themselves, not a copy of them.</summary>
-    public SoundClip(string name, float[] samples, int channels, int rate) : this(name, samples.Length / Math.Max(channels, 1), channels, rate, samples) { }
+    public SoundClip(string name, float[] samples, int channels, int rate)
+        : this(name, samples.Length / Math.Max(channels, 1), channels, rate, samples) { }
 
     private SoundClip(string name, int frames, int channels, int rate, float[]? samples)
     {
-        if (channels is < 1 or > 8) throw new ArgumentOutOfRangeException(nameof(channels), channels, $"The sound {name} needs 1 to 8 channels.");
-        if (rate is < 1000 or > 384_000) throw new ArgumentOutOfRangeException(nameof(rate), rate, $"The sound {name} needs 1,000 to 384,000 frames a second.");
-        (Name, Frames, Channels, Rate, Samples) = (name, frames, channels, rate, samples);
+        if (channels is < 1 or > 8)
+            throw new ArgumentOutOfRangeException(nameof(channels), channels, $"The sound {name} needs 1 to 8 channels.");
+        if (rate is < 1000 or > 384_000)
+            throw new ArgumentOutOfRangeException(nameof(rate), rate, $"The sound {name} needs 1,000 to 384,000 frames a second.");
+        Name = name;
+        Frames = frames;
+        Channels = channels;
+        Rate = rate;
+        Samples = samples;
     }
 
     /// <summary>
@@ -57,7 +65,12 @@ public sealed class SoundClip : Asset
     internal Action<float[]>? Fill { get; private set; }
     internal Action<int>? Moved { get; private set; }
 
-    protected override void Release() => (Samples, Fill, Moved) = (null, null, null);
+    protected override void Release()
+    {
+        Samples = null;
+        Fill = null;
+        Moved = null;
+    }
 
     private static int CheckedLength(int frames, int channels) => checked(Math.Max(frames, 0) * Math.Max(channels, 1));
 }

@@ -40,7 +40,8 @@ public static class SoundFile
         ffmpeg.WaitForExit();
         feeding.Wait();
         if (ffmpeg.ExitCode == 0 && unpacked.Length > 0) return unpacked.ToArray();
-        var reason = complaints.Result.Split('\n', StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries).LastOrDefault() ?? "ffmpeg gave up";
+        var reason = complaints.Result.Split('\n', StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries)
+            .LastOrDefault() ?? "ffmpeg gave up";
         throw new InvalidDataException($"It is no sound file that can be unpacked: {reason}.");
     }
 
@@ -51,9 +52,18 @@ public static class SoundFile
             "-vn", "-af", "aformat=channel_layouts=mono|stereo", "-c:a", "pcm_f32le", "-f", "wav", "pipe:1"];
         try
         {
-            return Process.Start(new ProcessStartInfo("ffmpeg", arguments) { RedirectStandardInput = true, RedirectStandardOutput = true, RedirectStandardError = true })!;
+            return Process.Start(new ProcessStartInfo("ffmpeg", arguments)
+            {
+                RedirectStandardInput = true,
+                RedirectStandardOutput = true,
+                RedirectStandardError = true,
+            })!;
         }
-        catch (Win32Exception) { throw new InvalidDataException("It is compressed, and the program ffmpeg that unpacks it is not installed. WAV files work without it."); }
+        catch (Win32Exception)
+        {
+            throw new InvalidDataException(
+                "It is compressed, and the program ffmpeg that unpacks it is not installed. WAV files work without it.");
+        }
     }
 
     private static void End(Process process)

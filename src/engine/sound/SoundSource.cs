@@ -71,7 +71,8 @@ public sealed class SoundSource : Behaviour
         get => _voice is { HasEnded: false } voice && Clip.Exists() ? (float)voice.Playhead / Clip.Rate : 0;
         set
         {
-            if (_voice is { HasEnded: false } && Clip.Exists() && float.IsFinite(value)) _voice = new Voice(Clip, (int)Math.Clamp(value * Clip.Rate, 0, Clip.Frames));
+            if (_voice is { HasEnded: false } && Clip.Exists() && float.IsFinite(value))
+                _voice = new Voice(Clip, (int)Math.Clamp(value * Clip.Rate, 0, Clip.Frames));
         }
     }
 

@@ -38,7 +38,11 @@ internal static unsafe class SystemDevices
         }
         var format = new SDL_AudioSpec { format = SDL_AUDIO_F32, channels = channels, freq = rate };
         var stream = SDL_OpenAudioDeviceStream(device, &format, feed, feedData);
-        if (stream == null) Log.Warning($"The {(recording ? "microphone" : "sound device")} {(name == "" ? "chosen by the system" : name)} does not open: {SDL_GetError()}");
+        if (stream == null)
+        {
+            var kind = recording ? "microphone" : "sound device";
+            Log.Warning($"The {kind} {(name == "" ? "chosen by the system" : name)} does not open: {SDL_GetError()}");
+        }
         return stream;
     }
 
@@ -137,7 +141,8 @@ internal sealed class SystemMicrophones : IMicrophones
 
         public int Take(Span<float> samples)
         {
-            fixed (float* start = samples) return Math.Max(SDL_GetAudioStreamData(_stream, (nint)start, samples.Length * sizeof(float)), 0) / sizeof(float);
+            fixed (float* start = samples)
+                return Math.Max(SDL_GetAudioStreamData(_stream, (nint)start, samples.Length * sizeof(float)), 0) / sizeof(float);
         }
 
         public void Dispose()

@@ -56,7 +56,15 @@ internal sealed class Voice : Mixed<Voice>
     {
         _plan = plan;
         _isLeaving = false;
-        if (!IsMixed) (_left, _right, _width, _fade, _reverb, _toReverb) = (plan.Left, plan.Right, plan.Width, 0, plan.Reverb, 1);
+        if (!IsMixed)
+        {
+            _left = plan.Left;
+            _right = plan.Right;
+            _width = plan.Width;
+            _fade = 0;
+            _reverb = plan.Reverb;
+            _toReverb = 1;
+        }
     }
 
     public void Fail(Exception failure)
@@ -94,7 +102,10 @@ internal sealed class Voice : Mixed<Voice>
             var other = _clip.Channels == 2 ? Resample(fetchedRight, scratch.Right.AsSpan(0, count), pace) : one;
             Add(one, other, left[..count], right[..count], toReverb);
         }
-        (_left, _right, _width, _toReverb) = (_plan.Left, _plan.Right, _plan.Width, toReverb);
+        _left = _plan.Left;
+        _right = _plan.Right;
+        _width = _plan.Width;
+        _toReverb = toReverb;
         _fade = Math.Clamp(_fade + (float)count / FadeFrames * (_isLeaving ? -1 : 1), 0, 1);
         MoveTo((float)(end - whole));
     }
@@ -139,7 +150,9 @@ internal sealed class Voice : Mixed<Voice>
     private void Add(ReadOnlySpan<float> one, ReadOnlySpan<float> other, Span<float> left, Span<float> right, float toReverb)
     {
         var count = left.Length;
-        var (leftStep, rightStep, widthStep) = ((_plan.Left - _left) / count, (_plan.Right - _right) / count, (_plan.Width - _width) / count);
+        var leftStep = (_plan.Left - _left) / count;
+        var rightStep = (_plan.Right - _right) / count;
+        var widthStep = (_plan.Width - _width) / count;
         var fadeStep = (_isLeaving ? -1f : 1f) / FadeFrames;
         var reverbStep = (toReverb - _toReverb) / count;
         for (var i = 0; i < count; i++)

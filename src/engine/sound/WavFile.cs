@@ -34,7 +34,8 @@ public static class WavFile
         var rate = BinaryPrimitives.ReadInt32LittleEndian(format[4..]);
         var bits = BinaryPrimitives.ReadUInt16LittleEndian(format[14..]);
         if (kind == Extended && format.Length >= 26) kind = BinaryPrimitives.ReadUInt16LittleEndian(format[24..]);
-        if (channels is < 1 or > 8 || rate is < 1000 or > 384_000) throw new InvalidDataException($"It has {channels} channels and {rate} frames a second.");
+        if (channels is < 1 or > 8 || rate is < 1000 or > 384_000)
+            throw new InvalidDataException($"It has {channels} channels and {rate} frames a second.");
 
         var samples = new float[data.Length / Math.Max(bits / 8, 1) / channels * channels];
         for (var i = 0; i < samples.Length; i++)
@@ -62,7 +63,9 @@ public sealed class WavWriter : IDisposable
 
     public WavWriter(string path, int channels, int rate)
     {
-        (_file, _channels, _rate) = (File.Create(path), channels, rate);
+        _file = File.Create(path);
+        _channels = channels;
+        _rate = rate;
         WriteHeader(uint.MaxValue);
     }
 
@@ -70,7 +73,8 @@ public sealed class WavWriter : IDisposable
     {
         if (_bytes.Length < 2 * samples.Length) _bytes = new byte[2 * samples.Length];
         for (var i = 0; i < samples.Length; i++)
-            BinaryPrimitives.WriteInt16LittleEndian(_bytes.AsSpan(2 * i), (short)MathF.Round(Math.Clamp(samples[i], -1, 1) * short.MaxValue));
+            BinaryPrimitives.WriteInt16LittleEndian(
+                _bytes.AsSpan(2 * i), (short)MathF.Round(Math.Clamp(samples[i], -1, 1) * short.MaxValue));
         _file.Write(_bytes, 0, 2 * samples.Length);
     }
 

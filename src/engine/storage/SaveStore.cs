@@ -122,7 +122,10 @@ public sealed class SaveStore : IDisposable
 
     private long LiveBytes => _lines.Values.Sum(line => line.Length + 1L);
 
-    /// <summary>The end of the process cannot harm what was written, a power cut could: so it goes to the disk soon, off this thread.</summary>
+    /// <summary>
+    /// The end of the process cannot harm what was written, a power cut could: so it goes to the disk soon, off this
+    /// thread.
+    /// </summary>
     private void FlushSoon()
     {
         if (Interlocked.Exchange(ref _flushing, 1) == 1) return;

@@ -83,7 +83,10 @@ public sealed class ApiClient(string? token = null)
     private static ApiResponse<T> ProcessResponse<T>(HttpAnswer answer)
     {
         if (answer.Text == "") return ApiResponse<T>.Success(default, "Empty response", answer.Status);
-        try { return ApiResponse<T>.Success(ApiEnvelope.DeserializeData<T>(answer.Text), "Request successful", answer.Status, answer.Text); }
+        try
+        {
+            return ApiResponse<T>.Success(ApiEnvelope.DeserializeData<T>(answer.Text), "Request successful", answer.Status, answer.Text);
+        }
         catch (JsonException failure)
         {
             Log.Error($"[API Parse Error] {failure.Message}");

@@ -31,7 +31,9 @@ internal static class ApiEnvelope
     private static bool TryExtractPaginatedList<T>(JsonElement data, out JsonElement list)
     {
         var isList = typeof(T).IsGenericType && typeof(T).GetGenericTypeDefinition() == typeof(List<>);
-        string[] keys = isList ? ListKeys : typeof(T) == typeof(AssetBundleRoomListResponse) ? ["avatars"] : ["avatars", "assetBundleRooms"];
+        string[] keys = isList ? ListKeys
+            : typeof(T) == typeof(AssetBundleRoomListResponse) ? ["avatars"]
+            : ["avatars", "assetBundleRooms"];
         foreach (var key in keys)
             if (data.TryGetProperty(key, out list) && list.ValueKind == JsonValueKind.Array) return true;
         list = default;

@@ -35,7 +35,8 @@ public sealed class GalleryDebugPanel : Behaviour, IDebugPanel
         if (seconds < SecondsPerReading && _reading.Length > 0) return _reading;
         var drawn = Screen.Current.Statistics;
         _lastReading = (Time.UnscaledNow, Time.Frame);
-        return _reading = $"{1000 * seconds / Math.Max(frames, 1):0} ms a frame\n{drawn.DrawCalls} draw calls, {drawn.Triangles:N0} triangles";
+        return _reading = $"{1000 * seconds / Math.Max(frames, 1):0} ms a frame\n"
+            + $"{drawn.DrawCalls} draw calls, {drawn.Triangles:N0} triangles";
     }
 
     private static void ShowPicture(DebugPanel panel)

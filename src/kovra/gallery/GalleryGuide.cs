@@ -24,7 +24,9 @@ public sealed class GalleryGuide : Behaviour
             station.SetVisited(station == visited);
             tab.Look = station == visited ? ButtonLook.Primary : ButtonLook.Quiet;
         }
-        (Title.Text, Caption.Text, Camera.Goal) = (visited.Name, visited.Caption, visited.View);
+        Title.Text = visited.Name;
+        Caption.Text = visited.Caption;
+        Camera.Goal = visited.View;
         ShowSky(Math.Max(0, Array.IndexOf(Skies, visited.Sky)));
     }
 

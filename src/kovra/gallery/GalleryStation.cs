@@ -21,7 +21,8 @@ public sealed class GalleryStation : Behaviour
     /// <summary>What would disturb or slow down the other stations is there only during a visit.</summary>
     public SceneObject[] DuringVisit { get; set; } = [];
 
-    public OrbitView View => new(Transform.ToWorldPoint(Focus), Rotation.Difference(0, Transform.WorldRotation.ToAngles().Y), Pitch, Distance);
+    public OrbitView View =>
+        new(Transform.ToWorldPoint(Focus), Rotation.Difference(0, Transform.WorldRotation.ToAngles().Y), Pitch, Distance);
 
     public void SetVisited(bool isVisited)
     {

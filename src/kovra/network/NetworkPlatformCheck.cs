@@ -24,7 +24,8 @@ public sealed class NetworkPlatformCheck(CustomRuntimePlatform platform)
 
     public static implicit operator NetworkPlatformCheck(CustomRuntimePlatform platform) => new(platform);
 
-    public static implicit operator bool(NetworkPlatformCheck check) => MatchesPlatform(Config.currentRuntimePlatform, check.targetPlatform);
+    public static implicit operator bool(NetworkPlatformCheck check) =>
+        MatchesPlatform(Config.currentRuntimePlatform, check.targetPlatform);
 
     /// <summary>An editor counts as the desktop that it runs on, but not the other way round.</summary>
     public static bool MatchesPlatform(CustomRuntimePlatform current, CustomRuntimePlatform target) =>

@@ -7,7 +7,8 @@ public static class PeerText
     /// <summary>Without what would begin another line, and cut to a length that costs nobody anything.</summary>
     public static string OneLine(string? text)
     {
-        var line = string.Concat((text ?? "").Take(Longest).Where(letter => !char.IsControl(letter) && letter is not ('\u2028' or '\u2029')));
+        var line = string.Concat((text ?? "").Take(Longest)
+            .Where(letter => !char.IsControl(letter) && letter is not ('\u2028' or '\u2029')));
         return line is [.., var last] && char.IsHighSurrogate(last) ? line[..^1] : line;
     }
 }

@@ -9,7 +9,9 @@ public static class RoomPermissionHelper
 
     /// <summary>Shapes the buttons of this client only; the server decides for itself.</summary>
     public static bool LocalUserHasAdminRole() =>
-        ClientSessionManager.CurrentUser?.roles is { Count: > 0 } roles ? roles.Exists(AdminRoles.Contains) : !ClientSessionManager.UserExist();
+        ClientSessionManager.CurrentUser?.roles is { Count: > 0 } roles
+            ? roles.Exists(AdminRoles.Contains)
+            : !ClientSessionManager.UserExist();
 
     public static bool LocalUserCanUseLaser() => true;
 

@@ -23,7 +23,8 @@ public sealed partial class TokenAuthenticator
 
     public bool IsTokenConnected(string token) => connectedTokens.ContainsKey(token);
     public NetworkConnection? GetConnectionByToken(string token) => connectedTokens.GetValueOrDefault(token);
-    public bool IsRoomAdmin(NetworkConnection? connection) => connection != null && _guests.GetValueOrDefault(connection) is { IsRoomAdmin: true };
+    public bool IsRoomAdmin(NetworkConnection? connection) =>
+        connection != null && _guests.GetValueOrDefault(connection) is { IsRoomAdmin: true };
 
     /// <summary>Removes a user from the room, who is told why.</summary>
     public void KickByToken(string token, string reason)
@@ -104,7 +105,9 @@ public sealed partial class TokenAuthenticator
         // A client of its own: the shared one speaks for whoever is signed in here, which on a host is somebody else.
         var backend = new KovraApi(new ApiClient(token));
         if (await backend.ValidateTokenAsync(token, CancellationToken.None) is not { IsSuccess: true, Data.valid: true }) return null;
-        return await backend.GetUserInfoAsync(CancellationToken.None) is { IsSuccess: true, Data: { } info } ? info.user ?? new UserData() : null;
+        return await backend.GetUserInfoAsync(CancellationToken.None) is { IsSuccess: true, Data: { } info }
+            ? info.user ?? new UserData()
+            : null;
     }
 
     private bool RejectDuplicate(NetworkConnection connection, string token)

@@ -23,7 +23,10 @@ public sealed partial class AddressableSceneLoader
     /// <summary>The catalog has to be loaded.</summary>
     public void DownloadScene(string sceneAddress, Action? onComplete = null, Action<string>? onError = null, bool skipIfCached = true)
     {
-        if ((!EnsureAddressablesCache() ? CacheSetupFailed : !IsCatalogLoaded ? CatalogNotLoaded : null) is { } refusal)
+        var refusal = !EnsureAddressablesCache() ? CacheSetupFailed
+            : !IsCatalogLoaded ? CatalogNotLoaded
+            : null;
+        if (refusal != null)
         {
             LogError(refusal);
             ReportError(sceneAddress, refusal, onError);
@@ -151,9 +154,9 @@ public sealed partial class AddressableSceneLoader
             }
             if (size.Result > 0) missing.Add(bundle);
         }
-        LogVerbose(remote.Length == 0 ? $"No remote .bundle files listed for '{sceneAddress}' (may already be local/cached)."
-            : missing.Count == 0 ? $"All {remote.Length} bundle(s) already cached for '{sceneAddress}'."
-            : $"Downloading {missing.Count}/{remote.Length} bundle(s) for '{sceneAddress}'...");
+        if (remote.Length == 0) LogVerbose($"No remote .bundle files listed for '{sceneAddress}' (may already be local/cached).");
+        else if (missing.Count == 0) LogVerbose($"All {remote.Length} bundle(s) already cached for '{sceneAddress}'.");
+        else LogVerbose($"Downloading {missing.Count}/{remote.Length} bundle(s) for '{sceneAddress}'...");
 
         string? error = null;
         for (var i = 0; i < missing.Count && error == null; i++)
@@ -231,7 +234,9 @@ public sealed partial class AddressableSceneLoader
         var (total, cached) = (addresses.Count, 0);
         for (var i = 0; i < total; i++)
         {
-            var (address, ended, error) = (addresses[i], false, (string?)null);
+            var address = addresses[i];
+            var ended = false;
+            string? error = null;
             Tell(() => onSceneProgress?.Invoke(i + 1, total));
             LogVerbose($"{(skipIfCached ? "Processing scene" : "Force re-downloading")} {i + 1}/{total}: {address}");
             Action<string> countCached = skipped => cached += skipped == address ? 1 : 0;

@@ -16,7 +16,8 @@ public static class LobbyNetworkManagerCleanup
 
     private static void ShutdownManager(SimpleNetworkManager manager)
     {
-        Log.Info($"{Prefix}Shutting down '{manager.Name}' (scene: {manager.SceneObject.Scene.Name}, clientActive: {NetworkClient.Active}).");
+        Log.Info($"{Prefix}Shutting down '{manager.Name}' "
+            + $"(scene: {manager.SceneObject.Scene.Name}, clientActive: {NetworkClient.Active}).");
         // First, so that whoever hears of the disconnect can tell that it is for good.
         manager.SceneObject.Destroy();
         try

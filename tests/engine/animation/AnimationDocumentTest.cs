@@ -57,7 +57,8 @@ public sealed class AnimationDocumentTest : IDisposable
     [Fact]
     public void A_wheel_turns_steadily_through_the_full_circle()
     {
-        var resources = new Resources(new TestFiles(("turn.clip.yaml", "smooth: false\nmoves: { .: { rotation: { 0: [0, 0, 0], 4: [0, 0, 360] } } }")));
+        var resources = new Resources(new TestFiles(
+            ("turn.clip.yaml", "smooth: false\nmoves: { .: { rotation: { 0: [0, 0, 0], 4: [0, 0, 360] } } }")));
         var wheel = new SceneObject("Wheel");
         wheel.Add<ClipPlayer>(player => player.Add(resources.Load<AnimationClip>("turn")!).Loop = true);
         foreach (var angle in (float[])[90, 180, 270, 0, 90])

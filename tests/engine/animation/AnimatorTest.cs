@@ -15,9 +15,21 @@ public sealed class AnimatorTest : IDisposable
         animator.Parameters.AddRange([new() { Name = "Wave" }, new() { Name = "Speed", Kind = ParameterKind.Float }]);
         animator.States.AddRange(
         [
-            new() { Name = "Rest", Clip = Puppet.Reaching("Rest", 0, 0), Loop = true, Ways = { new() { To = "Walk", When = "Speed > 0.1", Fade = 0.2f } } },
+            new()
+            {
+                Name = "Rest",
+                Clip = Puppet.Reaching("Rest", 0, 0),
+                Loop = true,
+                Ways = { new() { To = "Walk", When = "Speed > 0.1", Fade = 0.2f } },
+            },
             new() { Name = "Waving", Clip = Puppet.Reaching("Waving", 0, 10), Ways = { new() { To = "Rest", AtEnd = true } } },
-            new() { Name = "Walk", Clip = Puppet.Reaching("Walk", 5, 5), Loop = true, Ways = { new() { To = "Rest", When = "Speed <= 0.1" } } },
+            new()
+            {
+                Name = "Walk",
+                Clip = Puppet.Reaching("Walk", 5, 5),
+                Loop = true,
+                Ways = { new() { To = "Rest", When = "Speed <= 0.1" } },
+            },
         ]);
         animator.FromAnywhere.Add(new() { To = "Waving", When = "Wave" });
     });
@@ -72,7 +84,8 @@ public sealed class AnimatorTest : IDisposable
         var hand = new SceneObject("Hand", _puppet.Body.Transform).Transform;
         var animator = Waving();
         animator.Parameters.Add(new() { Name = "Grip", Kind = ParameterKind.Float });
-        animator.States.Add(new() { Name = "Fist", Layer = 1, Follows = "Grip", Clip = new AnimationClip("Fist", new AnimationTrack("Hand", Moves.Scale, [0, 2], [Vector4.One, Vector4.Zero])) });
+        var fist = new AnimationClip("Fist", new AnimationTrack("Hand", Moves.Scale, [0, 2], [Vector4.One, Vector4.Zero]));
+        animator.States.Add(new() { Name = "Fist", Layer = 1, Follows = "Grip", Clip = fist });
         animator.SetFloat("Grip", 0.25f);
         animator.SetTrigger("Wave");
         _test.Frames(26);

@@ -98,7 +98,8 @@ public sealed class ClipPlayerTest : IDisposable
     [Fact]
     public void Parts_are_found_by_name_where_they_were_packed_differently()
     {
-        _player.Add(new AnimationClip("Turn", new AnimationTrack("Armature/Shoulder/Arm", Moves.Rotation, [0], [Rotation.FromAngles(0, 40, 0).AsVector4()])));
+        _player.Add(new AnimationClip("Turn",
+            new AnimationTrack("Armature/Shoulder/Arm", Moves.Rotation, [0], [Rotation.FromAngles(0, 40, 0).AsVector4()])));
         _player.Play("Turn");
         _test.Frames();
         Assert.Equal(40, _puppet.Arm.Angles.Y, 3);
@@ -107,10 +108,12 @@ public sealed class ClipPlayerTest : IDisposable
     [Fact]
     public void Blend_shapes_follow_their_names_when_the_mesh_is_exchanged()
     {
-        static Mesh Face(params string[] shapes) => new() { Positions = [default], BlendShapes = [.. shapes.Select(shape => new BlendShape(shape, [Vector3.UnitY]))] };
+        static Mesh Face(params string[] shapes) =>
+            new() { Positions = [default], BlendShapes = [.. shapes.Select(shape => new BlendShape(shape, [Vector3.UnitY]))] };
         var face = _puppet.Arm.SceneObject.Add<SkinnedMeshRenderer>();
         face.Mesh = Face("smile", "frown");
-        _player.Add(new AnimationClip("Smile", new AnimationTrack("Arm", Moves.BlendShape, [0, 1], [default, new Vector4(100, 0, 0, 0)], "smile")));
+        _player.Add(new AnimationClip("Smile",
+            new AnimationTrack("Arm", Moves.BlendShape, [0, 1], [default, new Vector4(100, 0, 0, 0)], "smile")));
         _player.Play("Smile");
         _test.Frames(25);
         Assert.Equal([50, 0], face.Weights.Select(weight => MathF.Round(weight, 2)));

@@ -72,5 +72,6 @@ public sealed class LiveCopyTest : IDisposable
         Assert.Equal((new Vector3(3, 0, 0), new Vector3(0, 0, 9)), (cinema.Transform.Position, copy.Transform.Position));
     }
 
-    private static SceneDocument Document(string text) => new Resources(new TestFiles(("Town.scene.yaml", text))).Load<SceneDocument>("Town")!;
+    private static SceneDocument Document(string text) =>
+        new Resources(new TestFiles(("Town.scene.yaml", text))).Load<SceneDocument>("Town")!;
 }

@@ -24,8 +24,8 @@ public sealed class LookOfThingsTest : IDisposable
     [Fact]
     public void A_thing_gets_its_body_and_its_material_in_the_document()
     {
-        _test.ExpectError("Hall.scene.yaml(9): Wrong: The shader has no \"colour\". Did you mean \"color\"?");
-        _test.ExpectError("Hall.scene.yaml(9): Wrong: Write the name of a mesh, or a body with its sizes in metres: { box: size }");
+        _test.ExpectError("Hall.scene.yaml(11): Wrong: The shader has no \"colour\". Did you mean \"color\"?");
+        _test.ExpectError("Hall.scene.yaml(11): Wrong: Write the name of a mesh, or a body with its sizes in metres: { box: size }");
         var picture = PictureFile.ToPng(new Picture(4, 2));
         var scene = _test.World.Scenes.LoadNow("Hall", new Resources(new Files(picture, """
             objects:
@@ -34,7 +34,9 @@ public sealed class LookOfThingsTest : IDisposable
                   mesh: { box: [2, 0.5, 1] }
                   sharedMaterials: glass
               - name: Lamp
-                MeshRenderer: { mesh: { cylinder: [0.1, 3] }, sharedMaterials: { color: "#FFB35C", emissionColor: "#FFFFFF", bumpMap: scratches } }
+                MeshRenderer:
+                  mesh: { cylinder: [0.1, 3] }
+                  sharedMaterials: { color: "#FFB35C", emissionColor: "#FFFFFF", bumpMap: scratches }
               - name: Wrong
                 MeshRenderer: { mesh: { box: [1, 2] }, sharedMaterials: [{ colour: red }] }
             """, """

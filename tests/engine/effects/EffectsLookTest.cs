@@ -57,7 +57,10 @@ public sealed class EffectsLookTest
         using var studio = new Studio();
         var ball = new SceneObject("Ball");
         var trail = ball.Add<TrailRenderer>();
-        (trail.Seconds, trail.StartWidth, trail.EndWidth, trail.Colors) = (0.4f, 1, 1, Gradient.Between(Red, Red));
+        trail.Seconds = 0.4f;
+        trail.StartWidth = 1;
+        trail.EndWidth = 1;
+        trail.Colors = Gradient.Between(Red, Red);
         for (var x = -4f; x <= 4; x += 0.25f)
         {
             ball.Transform.Position = new Vector3(x, 0, 5);
@@ -79,7 +82,12 @@ public sealed class EffectsLookTest
         studio.Camera.Transform.LookAt(new Vector3(0, 0, 5));
         var spark = new SceneObject("Spark").Add<ParticleSystem>(system =>
         {
-            (system.Burst, system.PerSecond, system.Radius, system.Speed, system.Size, system.Lifetime) = (1, 0, 0, 0, 4, 2);
+            system.Burst = 1;
+            system.PerSecond = 0;
+            system.Radius = 0;
+            system.Speed = 0;
+            system.Size = 4;
+            system.Lifetime = 2;
             (system.Color, system.ColorOverLife) = (Red, Gradient.Between(Color.White, Color.White.WithAlpha(0)));
         });
         spark.Transform.Position = new Vector3(0, 0, 5);

@@ -16,7 +16,8 @@ public sealed class HttpTest
         Thread? thread = null;
         _ = Ask();
         world.Until(() => answer != null);
-        Assert.Equal((HttpState.Completed, 201, true, "سلام", ""), (answer!.State, answer.Status, answer.Succeeded, answer.Text, answer.Error));
+        Assert.Equal((HttpState.Completed, 201, true, "سلام", ""),
+            (answer!.State, answer.Status, answer.Succeeded, answer.Text, answer.Error));
         Assert.Equal("one, two", answer.Headers["x-kind"]);
         Assert.Same(Thread.CurrentThread, thread);
 

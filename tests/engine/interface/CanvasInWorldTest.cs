@@ -11,7 +11,12 @@ public class CanvasInWorldTest
         using var studio = new Studio(640, 360);
         studio.Camera.Orthographic = false;
         var film = new RenderTexture(64, 64);
-        var filming = new SceneObject("Filming").Add<Camera>(camera => (camera.Background, camera.BackgroundColor, camera.Target) = (CameraBackground.Color, new Color(1, 0, 0), film));
+        var filming = new SceneObject("Filming").Add<Camera>(camera =>
+        {
+            camera.Background = CameraBackground.Color;
+            camera.BackgroundColor = new Color(1, 0, 0);
+            camera.Target = film;
+        });
         filming.Transform.Position = new Vector3(0, 100, 0);
 
         var board = new SceneObject("Board").Add<Canvas>(canvas => canvas.Mode = CanvasMode.World);
@@ -23,7 +28,11 @@ public class CanvasInWorldTest
         var screen = new SceneObject("Film", rect).Add<TextureImage>();
         (screen.Texture, screen.Rect.AnchoredPosition) = (film, new Vector2(0, 50));
         var label = new SceneObject("Title", rect).Add<Label>();
-        (label.Text, label.Size, label.Align, label.Rect.AnchoredPosition, label.Rect.SizeDelta) = ("تابلوی اعلان Kovra", 32, TextAlign.Center, new Vector2(0, -80), new Vector2(380, 60));
+        label.Text = "تابلوی اعلان Kovra";
+        label.Size = 32;
+        label.Align = TextAlign.Center;
+        label.Rect.AnchoredPosition = new Vector2(0, -80);
+        label.Rect.SizeDelta = new Vector2(380, 60);
 
         studio.Shoot();
         var picture = studio.Shoot("canvas in the world");

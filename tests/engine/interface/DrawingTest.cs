@@ -11,7 +11,8 @@ public class DrawingTest
     public void Text_runs_in_the_direction_of_its_script(string first, string second, bool firstIsLeft)
     {
         using var screen = new TestScreen();
-        var label = screen.Add<Label>("label", prepare: label => label.Text = $"<color=#FF0000>{first}</color> <color=#0000FF>{second}</color>");
+        var label = screen.Add<Label>("label",
+            prepare: label => label.Text = $"<color=#FF0000>{first}</color> <color=#0000FF>{second}</color>");
         label.Rect.SizeDelta = new Vector2(600, 60);
         var picture = screen.Canvas.Draw();
         var (red, blue) = (Middle(picture, 0), Middle(picture, 2));
@@ -43,7 +44,8 @@ public class DrawingTest
     public void A_line_that_is_too_long_stays_in_its_place_when_it_is(string way)
     {
         using var screen = new TestScreen();
-        var label = screen.Add<Label>("label", prepare: label => (label.Text, label.Size, label.Wraps) = ("Far too long for this", 40, false));
+        var label = screen.Add<Label>("label",
+            prepare: label => (label.Text, label.Size, label.Wraps) = ("Far too long for this", 40, false));
         label.Rect.SizeDelta = new Vector2(200, 60);
         label.Ellipsis = false;
         Assert.InRange(InkedWidth(), 300, 500);

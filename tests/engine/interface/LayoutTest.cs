@@ -12,7 +12,9 @@ public class LayoutTest
     [InlineData(0, 0, 1, 1, 0, 0, -20, -40, 10, 20, 380, 160)]
     [InlineData(1, 1, 1, 1, -60, -35, 100, 50, 290, 140, 100, 50)]
     [InlineData(0.25f, 0, 0.5f, 1, 0, 0, 0, 0, 100, 0, 100, 200)]
-    public void Anchors_place_a_rectangle(float minX, float minY, float maxX, float maxY, float x, float y, float width, float height, float left, float bottom, float wide, float high)
+    public void Anchors_place_a_rectangle(
+        float minX, float minY, float maxX, float maxY, float x, float y, float width, float height,
+        float left, float bottom, float wide, float high)
     {
         using var screen = new TestScreen();
         var parent = screen.Add<Image>("parent", 30, 70).Rect;
@@ -108,5 +110,6 @@ public class LayoutTest
         Near(place, TestScreen.Middle(moved));
     }
 
-    private static void Near(Vector2 expected, Vector2 actual) => Assert.True(Vector2.Distance(expected, actual) < 0.01f, $"{actual} instead of {expected}");
+    private static void Near(Vector2 expected, Vector2 actual) =>
+        Assert.True(Vector2.Distance(expected, actual) < 0.01f, $"{actual} instead of {expected}");
 }

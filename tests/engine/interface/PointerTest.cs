@@ -141,7 +141,8 @@ public class PointerTest
         var board = new SceneObject("Board").Add<Canvas>(canvas => canvas.Mode = CanvasMode.World);
         board.Transform.SetPose(eye.Transform.Position + eye.Transform.Forward * 2, Rotation.FromAngles(0, 50, 0));
         board.Transform.LocalScale = new Vector3(0.005f);
-        var (left, right) = (screen.Add<Toggle>("left", -150, parent: board.Transform), screen.Add<Toggle>("right", 150, parent: board.Transform));
+        var left = screen.Add<Toggle>("left", -150, parent: board.Transform);
+        var right = screen.Add<Toggle>("right", 150, parent: board.Transform);
         ((RectTransform)board.Transform).SizeDelta = new Vector2(600, 300);
         screen.Click(right);
         Assert.Equal((false, true), (left.IsOn, right.IsOn));

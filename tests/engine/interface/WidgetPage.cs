@@ -61,7 +61,11 @@ internal sealed class WidgetPage
         Text(column, "Heading", Say("Sound", "صدا"), Theme.LargeText, Theme.Text, bold: true);
         Child("Toggle", column).SceneObject.Add<Toggle>(toggle => (toggle.Text, toggle.IsOn) = (Say("Microphone", "میکروفون"), true));
         Child("Toggle", column).SceneObject.Add<Toggle>(toggle => toggle.Text = Say("Reduce noise", "کاهش نویز"));
-        Child("Toggle", column).SceneObject.Add<Toggle>(toggle => (toggle.Text, toggle.Interactable) = (Say("Not available here", "اینجا در دسترس نیست"), false));
+        Child("Toggle", column).SceneObject.Add<Toggle>(toggle =>
+        {
+            toggle.Text = Say("Not available here", "اینجا در دسترس نیست");
+            toggle.Interactable = false;
+        });
         Child("Slider", column).SceneObject.Add<Slider>(slider => slider.Value = 0.65f);
         Text(column, "Hint", Say("Downloading, 72 %", "در حال دریافت، ۷۲٪"), Theme.SmallText, Theme.QuietText);
         var bar = Child("Progress", column);
@@ -77,7 +81,13 @@ internal sealed class WidgetPage
         var content = Child("Content", list);
         content.SceneObject.Add<ListLayout>(rows => (rows.FitsHeight, rows.Spacing, rows.Padding) = (true, 0, new Vector4(8, 8, 8, 8)));
         for (var i = 1; i <= 12; i++)
-            Child($"Row {i}", content).SceneObject.Add<Button>(button => (button.Text, button.Look, button.Align, button.IsBold) = (Say($"Meeting room {i}", $"اتاق جلسه {i}"), ButtonLook.Quiet, TextAlign.Start, false));
+            Child($"Row {i}", content).SceneObject.Add<Button>(button =>
+            {
+                button.Text = Say($"Meeting room {i}", $"اتاق جلسه {i}");
+                button.Look = ButtonLook.Quiet;
+                button.Align = TextAlign.Start;
+                button.IsBold = false;
+            });
         list.SceneObject.Add<ScrollView>().Corners = Theme.ControlCorners;
     }
 
@@ -86,8 +96,11 @@ internal sealed class WidgetPage
         Text(column, "Heading", Say("Reading", "خواندن"), Theme.LargeText, Theme.Text, bold: true);
         Text(column, "Body", Say(
             "A text that <b>wraps</b> over several lines, with <color=#FFB35C>warm</color> words, and سلام in the middle.",
-            "متنی که در چند خط <b>شکسته</b> می‌شود، با واژه‌های <color=#FFB35C>گرم</color> و Kovra در میان آن."), Theme.BodyText, Theme.Text);
-        var one = Text(column, "One line", Say("One line that is much too long for its column ends in dots", "یک خط که برای ستون خود بسیار بلند است با سه نقطه پایان می‌یابد"), Theme.BodyText, Theme.QuietText);
+            "متنی که در چند خط <b>شکسته</b> می‌شود، با واژه‌های <color=#FFB35C>گرم</color> و Kovra در میان آن."),
+            Theme.BodyText, Theme.Text);
+        var one = Text(column, "One line", Say("One line that is much too long for its column ends in dots",
+            "یک خط که برای ستون خود بسیار بلند است با سه نقطه پایان می‌یابد"),
+            Theme.BodyText, Theme.QuietText);
         one.Wraps = false;
         Text(column, "Signs", "⊞ ◫ ◆ ₿ Ξ 🔔 👤 ⚙ ▾", Theme.LargeText, Theme.Accent);
         var grid = Child("Grid", column);
@@ -113,7 +126,13 @@ internal sealed class WidgetPage
     private static RectTransform Child(string name, Transform parent) => (RectTransform)new SceneObject(name, parent).Transform;
 
     private static Label Text(RectTransform parent, string name, string text, float size, Color color, bool bold = false) =>
-        Child(name, parent).SceneObject.Add<Label>(label => (label.Text, label.Size, label.Color, label.Bold) = (text, size, color, bold));
+        Child(name, parent).SceneObject.Add<Label>(label =>
+        {
+            label.Text = text;
+            label.Size = size;
+            label.Color = color;
+            label.Bold = bold;
+        });
 
     private static Button Button(RectTransform parent, string text, ButtonLook look) =>
         Child(text, parent).SceneObject.Add<Button>(button => (button.Text, button.Look) = (text, look));

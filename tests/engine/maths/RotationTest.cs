@@ -19,8 +19,10 @@ public class RotationTest
     [Fact]
     public void Yaw_turns_forward_to_the_right_and_pitch_looks_down()
     {
-        Assert.Equal(new Vector4(1, 0, 0, 0), new Vector4(Vector3.Transform(Vector3.UnitZ, Rotation.FromAngles(0, 90, 0)), 0), new Near(1e-5f));
-        Assert.Equal(new Vector4(0, -1, 0, 0), new Vector4(Vector3.Transform(Vector3.UnitZ, Rotation.FromAngles(90, 0, 0)), 0), new Near(1e-5f));
+        Assert.Equal(new Vector4(1, 0, 0, 0),
+            new Vector4(Vector3.Transform(Vector3.UnitZ, Rotation.FromAngles(0, 90, 0)), 0), new Near(1e-5f));
+        Assert.Equal(new Vector4(0, -1, 0, 0),
+            new Vector4(Vector3.Transform(Vector3.UnitZ, Rotation.FromAngles(90, 0, 0)), 0), new Near(1e-5f));
     }
 
     [Fact]

@@ -229,7 +229,8 @@ public sealed class CharacterControllerTest : IDisposable
             Solid(new Vector3(0, 5, side * 6.5f), new Vector3(14, 10, 1));
         }
         for (var i = 0; i < 40; i++)
-            Solid(new Vector3(Between(-5, 5), Between(0, 2), Between(-5, 5)), new Vector3(Between(0.1f, 3), Between(0.1f, 2), Between(0.1f, 3)),
+            Solid(new Vector3(Between(-5, 5), Between(0, 2), Between(-5, 5)),
+                new Vector3(Between(0.1f, 3), Between(0.1f, 2), Between(0.1f, 3)),
                 new Vector3(Between(0, 90), Between(0, 360), Between(0, 90)));
 
         var people = Enumerable.Range(0, 8).Select(i => Person(new Vector3(i - 4, 6, Between(-5, 5)), 0.3f)).ToArray();

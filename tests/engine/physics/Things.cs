@@ -31,7 +31,8 @@ internal static class Things
     {
         var mesh = new Mesh
         {
-            Positions = [.. Enumerable.Range(0, 8).Select(i => size * new Vector3((i & 1) - 0.5f, (i >> 1 & 1) - 0.5f, (i >> 2 & 1) - 0.5f))],
+            Positions =
+                [.. Enumerable.Range(0, 8).Select(i => size * new Vector3((i & 1) - 0.5f, (i >> 1 & 1) - 0.5f, (i >> 2 & 1) - 0.5f))],
             Triangles = [[0, 4, 6, 0, 6, 2, 1, 3, 7, 1, 7, 5, 0, 1, 5, 0, 5, 4, 2, 6, 7, 2, 7, 3, 0, 2, 3, 0, 3, 1, 4, 5, 7, 4, 7, 6]],
         };
         if (inward) Array.Reverse(mesh.Triangles[0]);

@@ -56,7 +56,10 @@ public class DrawingTest
         Studio.Same(Color.Black, studio.Shoot(), 64, 45);
 
         var second = new SceneObject("Second").Add<Camera>();
-        (second.Orthographic, second.OrthographicHalfHeight, second.Order, second.LayerMask) = (true, 90 / 32f, 1, 1 << 8);
+        second.Orthographic = true;
+        second.OrthographicHalfHeight = 90 / 32f;
+        second.Order = 1;
+        second.LayerMask = 1 << 8;
         second.Background = CameraBackground.Keep;
         var both = studio.Shoot();
         Studio.Same(Red, both, 64, 45);
@@ -102,7 +105,10 @@ public class DrawingTest
     public void A_picture_stands_upright_and_a_changed_part_of_it_is_shown()
     {
         using var studio = new Studio();
-        var picture = new Picture(2, 2, [255, 0, 0, 255, 0, 255, 0, 255, 0, 0, 255, 255, 255, 255, 255, 255]) { Filter = TextureFilter.Sharp };
+        var picture = new Picture(2, 2, [255, 0, 0, 255, 0, 255, 0, 255, 0, 0, 255, 255, 255, 255, 255, 255])
+        {
+            Filter = TextureFilter.Sharp,
+        };
         studio.Add(SimpleMesh.Wall(2, 2), new Material(Shaders.Unlit).SetTexture(Material.MainTexture, picture), new Vector3(0, 0, 5));
         var shown = studio.Shoot();
         Studio.Same(new Color(1, 0, 0), shown, 72, 37);
@@ -140,7 +146,8 @@ public class DrawingTest
 
         // Fine lines, as of lettering, in the middle of a page.
         var lines = new Picture(48, 48) { Filter = TextureFilter.Sharp };
-        for (var i = 0; i < lines.Pixels.Length; i++) lines.Pixels[i] = (byte)(i % 4 == 3 || (i / 4 % 48 + i / 4 / 48 / 3) % 5 == 0 ? 255 : 0);
+        for (var i = 0; i < lines.Pixels.Length; i++)
+            lines.Pixels[i] = (byte)(i % 4 == 3 || (i / 4 % 48 + i / 4 / 48 / 3) % 5 == 0 ? 255 : 0);
         wall.Transform.Angles = default;
         wall.SharedMaterial = new Material(Shaders.Sprite).SetTexture(Material.MainTexture, lines);
         var page = studio.Shoot();
@@ -154,11 +161,15 @@ public class DrawingTest
     {
         using var studio = new Studio();
         var (up, down) = (studio.Camera, new SceneObject("Down").Add<Camera>());
-        (up.Background, up.Transform.Angles, down.Transform.Angles) = (CameraBackground.Sky, new Vector3(-90, 0, 0), new Vector3(90, 0, 0));
+        up.Background = CameraBackground.Sky;
+        up.Transform.Angles = new Vector3(-90, 0, 0);
+        down.Transform.Angles = new Vector3(90, 0, 0);
         (down.Orthographic, down.Enabled) = (true, false);
         var zenith = studio.Shoot().ColorAt(40, 45);
 
-        (up.Viewport, down.Viewport, down.Enabled) = (new Rect(0, 0, 0.5f, 1), new Rect(0.5f, 0, 0.5f, 1), true);
+        up.Viewport = new Rect(0, 0, 0.5f, 1);
+        down.Viewport = new Rect(0.5f, 0, 0.5f, 1);
+        down.Enabled = true;
         var both = studio.Shoot();
         Studio.Same(zenith, both, 40, 45);
         Assert.True(both.ColorAt(120, 45).B < zenith.B - 0.1f, "The second camera sees no ground.");

@@ -119,7 +119,8 @@ public class LightTest
         Color[] colors = [new(1, 0, 0), new(0, 1, 0), new(0, 0, 1), new(1, 1, 0)];
         for (var i = 0; i < 8; i++)
             for (var channel = 0; channel < 4; channel++)
-                picture.Pixels[i * 4 + channel] = channel == 3 ? (byte)255 : (byte)(colors[i % 4].ToVector()[channel] * (i < 4 ? 255 : 128));
+                picture.Pixels[i * 4 + channel] =
+                    channel == 3 ? (byte)255 : (byte)(colors[i % 4].ToVector()[channel] * (i < 4 ? 255 : 128));
         picture.Filter = TextureFilter.Sharp;
         var panorama = new Material(Shaders.PanoramicSky).SetTexture(Material.MainTexture, picture);
         Atmosphere.Current.Sky = panorama;

@@ -30,7 +30,9 @@ public sealed class ShaderTest : IDisposable
     public void A_camera_that_keeps_its_depth_tells_how_far_the_solid_thing_behind_a_pixel_is(int samples)
     {
         Write("return vec4(vec3(solidDistance() / 10.0), 1);", "#pragma queue blended");
-        (_studio.Camera.KeepsDepth, _studio.Camera.Orthographic, Engine.Screen.Current.Quality.AntiAliasing) = (true, false, samples);
+        _studio.Camera.KeepsDepth = true;
+        _studio.Camera.Orthographic = false;
+        Engine.Screen.Current.Quality.AntiAliasing = samples;
         _studio.Add(SimpleMesh.Wall(40, 40), Studio.Plain(Color.Black), new Vector3(0, 0, 8));
         _studio.Add(SimpleMesh.Wall(1, 1), Studio.Plain(Color.Black), new Vector3(0, 0, 3));
         _studio.Add(SimpleMesh.Wall(9, 9), new Material("Test/Own"), new Vector3(0, 0, 1));
@@ -52,7 +54,8 @@ public sealed class ShaderTest : IDisposable
     [Fact]
     public void Rehearsals_behind_a_page_leave_no_trace_on_it_or_in_the_room()
     {
-        var (screen, wall) = (Engine.Screen.Current, _studio.Add(SimpleMesh.Wall(4, 4), new Material(Shaders.Standard), new Vector3(0, 0, 5)));
+        var screen = Engine.Screen.Current;
+        var wall = _studio.Add(SimpleMesh.Wall(4, 4), new Material(Shaders.Standard), new Vector3(0, 0, 5));
         new SceneObject("Sun").Add<Light>().Type = LightType.Sun;
         var room = _studio.Shoot();
         var page = new SceneObject("Page").Add<Canvas>().SceneObject.Add<Image>(image => image.Color = new Color(0, 1, 0));
@@ -84,5 +87,6 @@ public sealed class ShaderTest : IDisposable
     }
 
     private void Until(Predicate<Color> fits) =>
-        Assert.True(SpinWait.SpinUntil(() => fits(_studio.Shoot().ColorAt(80, 45)), TimeSpan.FromSeconds(30)), "The picture stays as it was.");
+        Assert.True(SpinWait.SpinUntil(() => fits(_studio.Shoot().ColorAt(80, 45)), TimeSpan.FromSeconds(30)),
+            "The picture stays as it was.");
 }

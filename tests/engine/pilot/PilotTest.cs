@@ -114,7 +114,8 @@ public sealed class PilotTest
     {
         using var world = new TestWorld();
         var document = File.ReadAllText(Repository.File("docs", "pilot.md"));
-        var missing = new Pilot(world.World, TextReader.Null, TextWriter.Null).Commands.Where(name => !document.Contains($"\n| `{name}` |"));
+        var missing = new Pilot(world.World, TextReader.Null, TextWriter.Null).Commands
+            .Where(name => !document.Contains($"\n| `{name}` |"));
         Assert.Empty(missing);
     }
 

@@ -52,7 +52,8 @@ public sealed class DestructionTest : IDisposable
     public void What_is_destroyed_counts_as_none_whatever_its_kind()
     {
         var actor = new SceneObject("Actor").Add<Actor>();
-        Asset[] assets = [new Mesh(), new Picture(1, 1), new Material("Unlit"), new AnimationClip("Wave"), new SoundClip("Bell", 10, 1, 8000)];
+        Asset[] assets =
+            [new Mesh(), new Picture(1, 1), new Material("Unlit"), new AnimationClip("Wave"), new SoundClip("Bell", 10, 1, 8000)];
         object[] kept = [(ICounts)actor, actor.Transform, .. assets];
         Assert.All(kept, static thing => Assert.True(thing.Exists()));
         actor.SceneObject.DestroyNow();
@@ -67,7 +68,10 @@ public sealed class DestructionTest : IDisposable
         var thing = actor.SceneObject;
         thing.DestroyNow();
 
-        (actor.Enabled, actor.Name, thing.ActiveSelf, thing.Transform.Position) = (false, "Ghost", true, Vector3.One);
+        actor.Enabled = false;
+        actor.Name = "Ghost";
+        thing.ActiveSelf = true;
+        thing.Transform.Position = Vector3.One;
         actor.Enabled = true;
         Assert.False(thing.Add<Actor>().Exists());
         Assert.False(new SceneObject("Late part", thing.Transform).Add<Actor>().Exists());

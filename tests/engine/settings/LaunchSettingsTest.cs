@@ -40,7 +40,8 @@ public sealed class LaunchSettingsTest
         var actual = (from property in typeof(LaunchSettings).GetProperties()
                       let setting = property.GetCustomAttribute<SettingAttribute>()
                       where setting != null
-                      select $"| `{setting.Variable}` | {SettingsReader.Write(property.GetValue(defaults))} | {setting.Meaning} |").ToArray();
+                      select $"| `{setting.Variable}` | {SettingsReader.Write(property.GetValue(defaults))} | {setting.Meaning} |")
+                          .ToArray();
         var listed = File.ReadLines(Repository.File("docs", "launch-settings.md"))
             .Where(line => line.StartsWith("| `KOVRA_", StringComparison.Ordinal)).ToArray();
         Assert.True(actual.SequenceEqual(listed), $"The table in docs/launch-settings.md should read:\n{string.Join('\n', actual)}");

@@ -86,7 +86,8 @@ public sealed class MixingTest : IDisposable
     [Fact]
     public void A_source_plays_exactly_as_long_as_its_clip()
     {
-        var source = Ear.Steady(prepare: source => source.Clip = new SoundClip("Two blocks", Enumerable.Repeat(0.5f, 2 * Block).ToArray(), 1, Sound.Rate));
+        var source = Ear.Steady(prepare: source =>
+            source.Clip = new SoundClip("Two blocks", Enumerable.Repeat(0.5f, 2 * Block).ToArray(), 1, Sound.Rate));
         source.Loop = false;
         _ear.Hear();
         Assert.True(source.IsPlaying);
@@ -121,7 +122,12 @@ public sealed class MixingTest : IDisposable
     {
         var tone = Enumerable.Range(0, Sound.Rate).Select(i => MathF.Sin(i * 1000 * MathF.Tau / Sound.Rate)).ToArray();
         var source = Ear.Steady(new Vector3(0, 0, 100), source =>
-            (source.Clip, source.SpatialBlend, source.MaxDistance, source.MinDistance) = (new SoundClip("Siren", tone, 1, Sound.Rate), 1, 200, 150));
+        {
+            source.Clip = new SoundClip("Siren", tone, 1, Sound.Rate);
+            source.SpatialBlend = 1;
+            source.MaxDistance = 200;
+            source.MinDistance = 150;
+        });
         var rises = 0;
         for (var block = 0; block < 94; block++)
         {

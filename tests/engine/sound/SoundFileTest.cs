@@ -23,7 +23,9 @@ public sealed class SoundFileTest
     public void A_compressed_file_is_unpacked()
     {
         var path = Path.ChangeExtension(Path.GetTempFileName(), ".ogg");
-        using (var ffmpeg = Process.Start("ffmpeg", ["-loglevel", "error", "-f", "lavfi", "-i", "sine=440:duration=1:sample_rate=44100", path])) ffmpeg.WaitForExit();
+        string[] arguments = ["-loglevel", "error", "-f", "lavfi", "-i", "sine=440:duration=1:sample_rate=44100", path];
+        using (var ffmpeg = Process.Start("ffmpeg", arguments))
+            ffmpeg.WaitForExit();
         var clip = SoundFile.Decode("Tone", File.ReadAllBytes(path));
         File.Delete(path);
         Assert.Equal((1, 44_100), (clip.Channels, clip.Rate));
@@ -45,8 +47,10 @@ public sealed class SoundFileTest
     public void A_broken_file_says_what_is_wrong()
     {
         Assert.Contains("no samples", Assert.Throws<InvalidDataException>(() => SoundFile.Decode("Cut", Wav(1, 16, [])[..30])).Message);
-        Assert.Contains("unknown kind (85, 16 bits)", Assert.Throws<InvalidDataException>(() => SoundFile.Decode("Odd", Wav(85, 16, [1, 2]))).Message);
-        Assert.Contains("no sound file", Assert.Throws<InvalidDataException>(() => SoundFile.Decode("Letter", "Dear Mina, ..."u8.ToArray())).Message);
+        Assert.Contains("unknown kind (85, 16 bits)",
+            Assert.Throws<InvalidDataException>(() => SoundFile.Decode("Odd", Wav(85, 16, [1, 2]))).Message);
+        Assert.Contains("no sound file",
+            Assert.Throws<InvalidDataException>(() => SoundFile.Decode("Letter", "Dear Mina, ..."u8.ToArray())).Message);
     }
 
     private static byte[] Wav(int kind, int bits, byte[] samples, uint? statedSize = null)

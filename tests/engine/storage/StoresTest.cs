@@ -66,7 +66,8 @@ public sealed class StoresTest : IDisposable
         File.WriteAllText(Saves, $"[\"A\",1]\n{rest}");
         using (var data = Open())
         {
-            Assert.Equal((1, rest.Contains('B') ? 2 : 0, false), (data.Saves.Load("A", 0), data.Saves.Load("B", 0), data.Saves.Exists("C")));
+            Assert.Equal((1, rest.Contains('B') ? 2 : 0, false),
+                (data.Saves.Load("A", 0), data.Saves.Load("B", 0), data.Saves.Exists("C")));
             data.Saves.Save("D", 4);
         }
         Assert.Equal(damaged > 0 ? 1 : 0, _folder.GetFiles("saves.jsonl.damaged-*").Length);

@@ -95,7 +95,8 @@ public sealed class GrabTest : IDisposable
     }
 
     [Theory]
-    [InlineData("thing off"), InlineData("thing gone"), InlineData("hand off"), InlineData("hand lost"), InlineData("layers"), InlineData("manager")]
+    [InlineData("thing off"), InlineData("thing gone")]
+    [InlineData("hand off"), InlineData("hand lost"), InlineData("layers"), InlineData("manager")]
     public void A_hold_is_cancelled_once_when_its_ground_goes(string what)
     {
         var exits = new List<bool>();

@@ -52,7 +52,8 @@ internal sealed class Wearer : IDisposable
         public TeleportRay Arc { get; }
 
         public Hand MoveTo(float x, float y, float z) => Do(() => Device.FedPose = Device.FedPose with { Position = new Vector3(x, y, z) });
-        public Hand PointAt(Vector3 point) => Do(() => Device.FedPose = Device.FedPose with { Rotation = Rotation.Looking(point - Device.FedPose.Position) });
+        public Hand PointAt(Vector3 point) =>
+            Do(() => Device.FedPose = Device.FedPose with { Rotation = Rotation.Looking(point - Device.FedPose.Position) });
         public Hand Grip(bool held = true) => Do(() => Device.FedGrip = held ? 1 : 0);
         public Hand Trigger(bool held = true) => Do(() => Device.FedTrigger = held ? 1 : 0);
         public Hand Stick(float right, float forward) => Do(() => Device.FedStick = new Vector2(right, forward));

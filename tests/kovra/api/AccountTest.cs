@@ -73,7 +73,8 @@ public sealed class AccountTest : SignedInClient
     [InlineData("setSelectedAvatar")]
     public void An_answer_that_comes_after_a_change_of_account_is_not_given_to_the_next_user(string late)
     {
-        Backend.Say("getInfo", Info).Say("getAvatarUrls", "[]").Say("getAvatarUrl/2", "\"2.glb\"").Say("setSelectedAvatar", Info).Hold(late);
+        Backend.Say("getInfo", Info).Say("getAvatarUrls", "[]").Say("getAvatarUrl/2", "\"2.glb\"")
+            .Say("setSelectedAvatar", Info).Hold(late);
         Task work = late == "setSelectedAvatar" ? Api.SetSelectedAvatarAsync(2) : Api.LoadUserInfoAsync();
         World.Until(() => Backend.Endpoints.Contains(late));
         Api.Logout();

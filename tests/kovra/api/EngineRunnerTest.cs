@@ -127,7 +127,8 @@ public sealed class EngineRunnerTest : SignedInClient
 
         Assert.Equal((true, "Kept."), told);
         Assert.Equal($"Token {Token}", Backend.Requests[0].Headers["Authorization"]);
-        Assert.Matches("""(?s)name="name".*Sunset.*name="file"; filename="screenshot.jpg".*image/jpeg\s+pixels""", Backend.Requests[0].Text);
+        Assert.Matches("""(?s)name="name".*Sunset.*name="file"; filename="screenshot.jpg".*image/jpeg\s+pixels""",
+            Backend.Requests[0].Text);
     }
 
     [Fact]

@@ -91,7 +91,12 @@ public sealed class ListsTest : SignedInClient
     [Fact]
     public void A_meeting_takes_from_its_space_what_it_lacks()
     {
-        var space = new UserSpace { port = "7000", server = new() { ip = "10.0.0.1" }, assetBundleRoomId = new() { path = "rooms/garden" } };
+        var space = new UserSpace
+        {
+            port = "7000",
+            server = new() { ip = "10.0.0.1" },
+            assetBundleRoomId = new() { path = "rooms/garden" },
+        };
         var meeting = new Meeting { port = "", asset_bundle_data = new() { path = " " }, space_data = space };
         Assert.Equal(("rooms/garden", "7000", space.server),
             (meeting.GetResolvedSceneAddress(), meeting.GetResolvedPort(), meeting.GetResolvedServer()));

@@ -45,7 +45,8 @@ public sealed class SelfUpdateTest : IDisposable
         secondHalf.SetResult();
         lobby.Until(() => Status == "Opening installer...");
         var install = new AndroidIntent(
-            "android.intent.action.VIEW", $"content://{AppId}.fileprovider/kovra.apk", "application/vnd.android.package-archive", 0x10000001);
+            "android.intent.action.VIEW", $"content://{AppId}.fileprovider/kovra.apk",
+            "application/vnd.android.package-archive", 0x10000001);
         Assert.Equal([install], _android.Started);
         Assert.Equal(package, File.ReadAllBytes(Assert.Single(Directory.GetFiles(Folder))));
         Assert.Equal(gameTime, Time.Now);
@@ -186,7 +187,8 @@ public sealed class SelfUpdateTest : IDisposable
     }
 
     private ScriptedBackend Offer(string version) => _backend.Say("getLatestDownloads",
-        JsonSerializer.Serialize(new { downloads = new[] { new { packageName = AppId, version, file = $"{_backend.Address}/kovra.apk" } } }));
+        JsonSerializer.Serialize(
+            new { downloads = new[] { new { packageName = AppId, version, file = $"{_backend.Address}/kovra.apk" } } }));
 
     private TestLobby Open(LocalBackend? backend = null) => new(
         before: () => World.Current.Service<IAndroidPlatform>(_ => _android),

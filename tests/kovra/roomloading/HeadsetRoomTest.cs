@@ -44,7 +44,8 @@ public sealed class HeadsetRoomTest : IDisposable
         var root = new SceneObject("Content");
         var (ownProvider, chosen) = (root.Add<TeleportProvider>(), _rig.FindInChildren<TeleportProvider>());
         var bare = new SceneObject("Bare", root.Transform, active: false).Add<TeleportAnchor>(anchor => anchor.Enabled = false);
-        var whole = new SceneObject("Whole", root.Transform).Add<TeleportAnchor>(anchor => (anchor.Provider, anchor.Anchor) = (chosen, root.Transform));
+        var whole = new SceneObject("Whole", root.Transform)
+            .Add<TeleportAnchor>(anchor => (anchor.Provider, anchor.Anchor) = (chosen, root.Transform));
         var empty = new SceneObject("Empty", bare.Transform).Add<SnapVolume>();
         var aimed = new SceneObject("Aimed", bare.Transform).Add<SnapVolume>(volume => volume.Interactable = whole);
 
@@ -81,7 +82,8 @@ public sealed class HeadsetRoomTest : IDisposable
         _test.Frames(3);
         Assert.Equal(1, Headset.Current.EyeTextureScale);
 
-        _test.World.Scenes.LoadNow("Room", _ => new SceneObject("Second").Add<XRPerformanceTuner>(tuner => tuner.eyeTextureResolutionScale = 1.5f));
+        _test.World.Scenes.LoadNow("Room",
+            _ => new SceneObject("Second").Add<XRPerformanceTuner>(tuner => tuner.eyeTextureResolutionScale = 1.5f));
         Headset.Current.IsReady = true;
         _test.Frames(3);
         Assert.Equal((0.75f, 0.9f), (Headset.Current.EyeTextureScale, Headset.Current.ViewportScale));

@@ -14,7 +14,9 @@ public sealed class ShippedLobbyTest
         using var content = new LocalContent();
         using var backend = new LocalBackend(null, "--content", content.Address, "--room", "Atrium=9");
         using var lobby = new TestLobby(backend, settings: usual => usual with { Content = content.Address });
-        var (loader, attempts, errors) = (AddressableSceneLoader.Instance!, 0, 0);
+        var loader = AddressableSceneLoader.Instance!;
+        var attempts = 0;
+        var errors = 0;
         loader.OnDownloadStarted.AddListener((_, _) => attempts++);
         loader.OnError.AddListener((_, _) => errors++);
         lobby.SignIn();

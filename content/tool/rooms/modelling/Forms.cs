@@ -42,7 +42,9 @@ internal static class Forms
         {
             var (below, above) = (Math.Max(row - 1, 0), Math.Min(row + 1, rows));
             // Where a row shrinks to a point, its neighbours say which way it runs.
-            var across = Across(column, row) is var own && own.LengthSquared() > 1e-10f ? own : Across(column, below) + Across(column, above);
+            var across = Across(column, row) is var own && own.LengthSquared() > 1e-10f
+                ? own
+                : Across(column, below) + Across(column, above);
             var normal = Vector3.Cross(across, points[column, above] - points[column, below]);
             return normal.LengthSquared() > 1e-20f ? Vector3.Normalize(normal) : Vector3.UnitY;
         }
@@ -84,7 +86,9 @@ internal static class Forms
     /// <summary>Along a way that runs from 0 to 1.</summary>
     public static Shape Tube(int steps, int sides, Func<float, Vector3> way, Func<float, float> radius)
     {
-        var (turns, ahead, turn) = (new Quaternion[steps + 1], Vector3.UnitY, Quaternion.Identity);
+        var turns = new Quaternion[steps + 1];
+        var ahead = Vector3.UnitY;
+        var turn = Quaternion.Identity;
         for (var step = 0; step <= steps; step++)
         {
             // Each ring turns as little as it can from the one before, so that the tube is not wrung.

@@ -34,14 +34,18 @@ internal static class Herbs
     }
 
     /// <summary>A clump with upright ears, as lavender and reeds have them.</summary>
-    public static Shape Spikes(Random random, float height, Color ears) => Shape.Join(Tuft(random, height * 0.8f, 9, Leaf), Shape.Many(8, _ =>
+    public static Shape Spikes(Random random, float height, Color ears) =>
+        Shape.Join(Tuft(random, height * 0.8f, 9, Leaf), Shape.Many(8, _ => Spike(random, height, ears)));
+
+    private static Shape Spike(Random random, float height, Color ears)
     {
         var top = height * random.Between(0.7f, 1);
         var stalk = Triangle(new(-0.008f, 0, 0), new(0.008f, 0, 0), new(0, top, 0)).Tinted(Leaf);
         // Flat and crossed: a round ear would be simplified away a few metres off.
         var ear = Triangle(new(0, top - 0.22f, 0), new(0.036f, top - 0.14f, 0), new(0, top, 0)).Around(3);
-        return Shape.Join(stalk, ear.Tinted(ears.Toned(random.Between(0.85f, 1.1f)))).Turned(random.Between(3, 24), random.Between(0, 360), 0);
-    }));
+        return Shape.Join(stalk, ear.Tinted(ears.Toned(random.Between(0.85f, 1.1f))))
+            .Turned(random.Between(3, 24), random.Between(0, 360), 0);
+    }
 
     /// <summary>A clump for a flower bed. Neighbours are mostly of one kind, as a gardener plants them.</summary>
     public static Shape Border(Random random, Vector3 place) => KindAt(place / 1.5f) switch

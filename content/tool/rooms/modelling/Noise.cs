@@ -38,7 +38,8 @@ internal static class Noise
     }
 
     /// <summary>For a picture that repeats without a seam: so many bumps across it and up it.</summary>
-    public static float Tiled(Vector2 place, int across, int up, int layers = 1) => Clouds(place.X * across, place.Y * up, layers, across, up);
+    public static float Tiled(Vector2 place, int across, int up, int layers = 1) =>
+        Clouds(place.X * across, place.Y * up, layers, across, up);
 
     public static float Between(this Random random, float least, float most) => Scalars.Lerp(least, most, random.NextSingle());
 

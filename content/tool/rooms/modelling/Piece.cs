@@ -17,7 +17,9 @@ internal sealed class Piece(string name) : IEnumerable<(Finish Finish, Shape Sha
 
     public (Mesh Mesh, Finish[] Finishes) ToMesh()
     {
-        var (vertices, triangles, finishes) = (new List<Vertex>(), new List<int[]>(), new List<Finish>());
+        var vertices = new List<Vertex>();
+        var triangles = new List<int[]>();
+        var finishes = new List<Finish>();
         foreach (var part in _shapes.GroupBy(part => part.Finish, part => part.Shape))
         {
             var (shape, first) = (Shape.Join(part), vertices.Count);

@@ -39,7 +39,8 @@ internal static class Trees
         }
         return tree;
 
-        Vector3 Trunk(float along) => new Vector3(0.012f * MathF.Sin(along * 7), along * 0.92f - 0.02f, 0.01f * MathF.Sin(along * 5)) * height;
+        Vector3 Trunk(float along) =>
+            new Vector3(0.012f * MathF.Sin(along * 7), along * 0.92f - 0.02f, 0.01f * MathF.Sin(along * 5)) * height;
     }
 
     public static Piece Bush(string name, int seed, Color green, Color? blossoms = null)
@@ -70,7 +71,8 @@ internal static class Trees
     }
 
     private static Shape Branch(Vector3 from, Vector3 to, float radius) =>
-        Tube(3, 5, along => Vector3.Lerp(from, to, along) - Vector3.UnitY * 0.5f * along * (1 - along), along => radius * (1 - 0.7f * along));
+        Tube(3, 5, along => Vector3.Lerp(from, to, along) - Vector3.UnitY * 0.5f * along * (1 - along),
+            along => radius * (1 - 0.7f * along));
 
     private static void AddLobe(Piece tree, Random random, Vector3 middle, float radius, int twigs, Color dark, Color light, bool isDense)
     {

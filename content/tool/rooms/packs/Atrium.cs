@@ -58,7 +58,8 @@ internal sealed class Atrium() : ModelMaker("atrium")
             { Matt, Chalk, Block(new(left, Height, -End - eaves), new(right, top, back)) },
             { Matt, Chalk, Block(new(left, Height, front), new(right, top, End + eaves)) },
             { Wood, Oak, Shape.Many(5, i => Box(Side * 2, 0.36f, 0.18f).At(0, Height - 0.178f, (i - 2) * Bay)) },
-            { Wood, Oak, Shape.Many(5, i => Box(0.1f, 0.2f, front - back).At(left + (i + 1) * Bay / 2, Height + 0.1f, (front + back) / 2)) },
+            { Wood, Oak,
+                Shape.Many(5, i => Box(0.1f, 0.2f, front - back).At(left + (i + 1) * Bay / 2, Height + 0.1f, (front + back) / 2)) },
         };
     }
 
@@ -71,7 +72,9 @@ internal sealed class Atrium() : ModelMaker("atrium")
         { Matt, Chalk, Curtain().Turned(90).At(Side - 0.2f, 0, -End + 1.2f) },
     };
 
-    /// <summary>Frames along +x. The panes are left out: clean glass is not seen, and drawing it would cost half the picture again.</summary>
+    /// <summary>
+    /// Frames along +x. The panes are left out: clean glass is not seen, and drawing it would cost half the picture again.
+    /// </summary>
     private static Piece Glazing(int bays) => new("Glazing")
     {
         { Wood, Oak, Shape.Many(bays + 1, i => Box(0.13f, GlassTop, 0.26f).At(i * Bay, GlassTop / 2, 0)) },
@@ -127,7 +130,8 @@ internal sealed class Atrium() : ModelMaker("atrium")
             { Glaze, Iron, Box(0.6f, 0.04f, 0.42f, 0.015f).At(1.3f, 0.95f, -0.05f) },
             { Glaze, Linen, Box(0.62f, 0.16f, 0.44f, 0.035f).At(1.3f, 1.3f, -0.05f) },
             { Matt, Honey, Shape.Join(lamp, lamp.Pair(1.4f)) },
-            { Glow, Lamplight, Shape.Many(3, i => Lathe(16, (0, -0.07f), (0.12f, -0.05f), (0.19f, 0.005f)).At((i - 1) * 1.4f, 2.5f, 0.2f)) },
+            { Glow, Lamplight,
+                Shape.Many(3, i => Lathe(16, (0, -0.07f), (0.12f, -0.05f), (0.19f, 0.005f)).At((i - 1) * 1.4f, 2.5f, 0.2f)) },
             { Veil, Shade(4.7f, 0.9f, 0.5f) },
         };
     }

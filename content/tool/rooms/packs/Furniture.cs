@@ -56,7 +56,8 @@ internal sealed class Furniture() : ModelMaker("furniture")
     private static Piece Bench() => new("Bench")
     {
         { Wood, Oak, Shape.Many(3, i => Box(1.9f, 0.045f, 0.15f, 0.012f).At(0, 0.44f, (i - 1) * 0.16f)) },
-        { Wood, Oak, Shape.Many(2, i => Box(1.9f, 0.15f, 0.035f, 0.012f).At(0, 0.2f + i * 0.17f, 0)).Turned(-12, 0, 0).At(0, 0.44f, -0.23f) },
+        { Wood, Oak, Shape.Many(2, i => Box(1.9f, 0.15f, 0.035f, 0.012f).At(0, 0.2f + i * 0.17f, 0))
+            .Turned(-12, 0, 0).At(0, 0.44f, -0.23f) },
         { Matt, Pine, Box(0.06f, 0.86f, 0.05f).Turned(-12, 0, 0).At(0, 0.42f, -0.27f).Pair(0.78f) },
         { Matt, Pine, Shape.Join(Box(0.06f, 0.42f, 0.05f).At(0, 0.21f, 0.19f), Box(0.06f, 0.05f, 0.48f).At(0, 0.39f, -0.03f)).Pair(0.78f) },
         { Veil, Shade(1.9f, 0.6f, 0.25f) },

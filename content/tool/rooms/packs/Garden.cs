@@ -102,7 +102,10 @@ internal sealed class Garden() : ModelMaker("garden")
     {
         var water = Skin(48, 2, (side, ring) => ring == 2 ? PondMiddle : ByShore(side * 7.5f, 0.3f - ring * 1.6f)).At(0, WaterLevel, 0);
         var (deep, shallow) = (Color.Parse("#2F7480"), Color.Parse("#6C9C84"));
-        return new Piece("Pond") { { Glaze, water.Tinted(vertex => Color.Lerp(deep, shallow, Land.Rise(-1.3f, 0.3f, FromShore(vertex.Place)))) } };
+        return new Piece("Pond")
+        {
+            { Glaze, water.Tinted(vertex => Color.Lerp(deep, shallow, Land.Rise(-1.3f, 0.3f, FromShore(vertex.Place)))) },
+        };
     }
 
     private Piece Shore()
@@ -118,7 +121,8 @@ internal sealed class Garden() : ModelMaker("garden")
         }
         for (var i = 0; i < 30; i++)
         {
-            var place = ByShore(i % 3 * 105 + random.Between(0, 45), random.Between(-2, -0.7f)) with { Y = WaterLevel + 0.01f + i * 0.0004f };
+            var onPond = ByShore(i % 3 * 105 + random.Between(0, 45), random.Between(-2, -0.7f));
+            var place = onPond with { Y = WaterLevel + 0.01f + i * 0.0004f };
             var pad = Skin(10, 1, (side, row) => OnCircle(side * 33, row == 0 ? 1 : 0))
                 .Scaled(random.Between(0.14f, 0.26f)).Turned(random.Between(0, 360));
             shore.Add(Matt, Color.Lerp(Leaf, YoungLeaf, random.NextSingle()), pad.At(place));
@@ -160,7 +164,11 @@ internal sealed class Garden() : ModelMaker("garden")
             var place = bed.Middle + OnCircle(i * 137.5f, bed.Radius * MathF.Sqrt((i + 0.5f) / count));
             return Herbs.Border(random, place).Scaled(1.3f - 0.5f * i / count).At(place);
         });
-        return new Piece($"Bed {number + 1}") { { Blades, flowers }, { Veil, Shade(bed.Radius * 2, bed.Radius * 2, 0.45f).At(bed.Middle) } };
+        return new Piece($"Bed {number + 1}")
+        {
+            { Blades, flowers },
+            { Veil, Shade(bed.Radius * 2, bed.Radius * 2, 0.45f).At(bed.Middle) },
+        };
     }
 
     private static Piece Lantern() => new("Lantern")

@@ -36,7 +36,8 @@ internal sealed class Outdoors() : ModelMaker("outdoors")
         return Skin(steps, 1, (step, row) => OnCircle(-360f * step / steps, radius, row == 0 ? foot : Crest((float)step / steps)))
             .Tinted(vertex => Color.Lerp(color, Haze, 0.6f * Scalars.Fraction(most, foot, vertex.Place.Y)));
 
-        float Crest(float around) => Scalars.Lerp(least, most, Scalars.Fraction(0.2f, 0.85f, Noise.Clouds(around * peaks, peaks, 4, peaks)));
+        float Crest(float around) =>
+            Scalars.Lerp(least, most, Scalars.Fraction(0.2f, 0.85f, Noise.Clouds(around * peaks, peaks, 4, peaks)));
     }
 
     private static Color SkyAt(Vector2 place)

@@ -11,7 +11,8 @@ internal sealed class Plants() : ModelMaker("plants")
 {
     protected override IEnumerable<Piece> Pieces() =>
     [
-        Trees.Broad("Oak", 1, 7, 2.9f, Leaf, YoungLeaf), Trees.Broad("Cherry", 2, 5.8f, 2.3f, Color.Parse("#E39AAA"), Color.Parse("#FFE1E1")),
+        Trees.Broad("Oak", 1, 7, 2.9f, Leaf, YoungLeaf),
+        Trees.Broad("Cherry", 2, 5.8f, 2.3f, Color.Parse("#E39AAA"), Color.Parse("#FFE1E1")),
         Trees.Broad("Maple", 5, 6, 2.3f, Color.Parse("#C9803A"), Color.Parse("#EFC75E")), Trees.Slender("Birch", 3, 7.5f, Chalk),
         Trees.Slender("Fig", 4, 3.9f, Bark), Trees.Bush("Bush", 6, Leaf), Trees.Bush("Rose bush", 7, DarkLeaf, Rose),
         Potted("Palm", Chalk, 0.27f, Palm()), Potted("Rubber plant", Clay, 0.24f, RubberPlant()),
@@ -19,7 +20,8 @@ internal sealed class Plants() : ModelMaker("plants")
 
     private static Piece Potted(string name, Color pot, float radius, Shape plant) => new(name)
     {
-        { Matt, pot, Lathe(20, (radius * 0.7f, 0), (radius * 0.95f, 0.2f), (radius, 0.5f), (radius * 0.9f, 0.5f), (radius * 0.88f, 0.44f)) },
+        { Matt, pot,
+            Lathe(20, (radius * 0.7f, 0), (radius * 0.95f, 0.2f), (radius, 0.5f), (radius * 0.9f, 0.5f), (radius * 0.88f, 0.44f)) },
         { Matt, Soil, Disc(radius * 0.9f, 20).At(0, 0.45f, 0) },
         { Blades, plant.At(0, 0.45f, 0) },
         { Veil, Shade(radius * 2, radius * 2, 0.5f) },

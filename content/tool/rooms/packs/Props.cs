@@ -29,7 +29,8 @@ internal sealed class Props() : ModelMaker("props")
 
     private static Piece Apple() => new("Apple")
     {
-        { Glaze, Color.Parse("#CF4B3A"), Lathe(12, (0, 0.006f), (0.022f, 0), (0.042f, 0.025f), (0.047f, 0.055f), (0.03f, 0.083f), (0, 0.074f)) },
+        { Glaze, Color.Parse("#CF4B3A"),
+            Lathe(12, (0, 0.006f), (0.022f, 0), (0.042f, 0.025f), (0.047f, 0.055f), (0.03f, 0.083f), (0, 0.074f)) },
         { Glaze, Bark, Rod(new(0, 0.07f, 0), new(0.006f, 0.1f, 0), 0.003f, sides: 4) },
     };
 

@@ -180,7 +180,8 @@ public sealed class Canvas : Behaviour
         foreach (var canvas in InterfaceLoop.Of(world).Canvases)
         {
             if (!canvas.IsShown || canvas.Mode != CanvasMode.World) continue;
-            if (canvas.GraphicUnder(screenPoint, handRay, out var distance) is { } found && distance < least) (nearest, least) = (found, distance);
+            if (canvas.GraphicUnder(screenPoint, handRay, out var distance) is { } found && distance < least)
+                (nearest, least) = (found, distance);
         }
         return nearest;
     }
@@ -228,7 +229,16 @@ public sealed class Canvas : Behaviour
         return sheet.Contains(point) ? _list.GraphicAt(new Vector2(point.X - sheet.X, sheet.YMax - point.Y) * PixelScale) : null;
     }
 
-    private float PixelScale => Mode == CanvasMode.Overlay ? ScaleFactor : Math.Min(PixelsPerUnit, Picture.LongestSide / Math.Max(1, Math.Max(Rect.Rect.Width, Rect.Rect.Height)));
+    private float PixelScale
+    {
+        get
+        {
+            if (Mode == CanvasMode.Overlay) return ScaleFactor;
+            var area = Rect.Rect;
+            var longerSide = Math.Max(area.Width, area.Height);
+            return Math.Min(PixelsPerUnit, Picture.LongestSide / Math.Max(1, longerSide));
+        }
+    }
 
     private void Refresh()
     {

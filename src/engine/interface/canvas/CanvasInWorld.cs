@@ -47,7 +47,12 @@ internal sealed class CanvasInWorld(Canvas canvas)
     private sealed class Sheet
     {
         private readonly MeshRenderer _renderer;
-        private readonly Mesh _mesh = new() { Triangles = [[0, 1, 2, 0, 2, 3]], TextureCoordinates = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Normals = [.. Enumerable.Repeat(-Vector3.UnitZ, 4)] };
+        private readonly Mesh _mesh = new()
+        {
+            Triangles = [[0, 1, 2, 0, 2, 3]],
+            TextureCoordinates = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)],
+            Normals = [.. Enumerable.Repeat(-Vector3.UnitZ, 4)],
+        };
         private Rect _area;
 
         public Sheet(SceneObject on, string shader)
@@ -63,7 +68,11 @@ internal sealed class CanvasInWorld(Canvas canvas)
             if (material.GetTexture(Material.MainTexture) != texture) material.SetTexture(Material.MainTexture, texture);
             if (_area == area) return;
             _area = area;
-            _mesh.Positions = [new(area.X, area.Y, depth), new(area.X, area.YMax, depth), new(area.XMax, area.YMax, depth), new(area.XMax, area.Y, depth)];
+            _mesh.Positions =
+            [
+                new(area.X, area.Y, depth), new(area.X, area.YMax, depth),
+                new(area.XMax, area.YMax, depth), new(area.XMax, area.Y, depth),
+            ];
             _mesh.RecalculateBounds();
             _mesh.MarkChanged();
         }

@@ -16,7 +16,8 @@ internal sealed record Clip(Clip? Outer, Matrix3x2 ToPixels, Rect Rect, float Co
 }
 
 /// <summary>One graphic and where it was put.</summary>
-internal readonly record struct DisplayItem(Graphic Graphic, Matrix3x2 ToPixels, Rect Rect, float Opacity, Clip? Clip, int Layer, bool TakesPointers)
+internal readonly record struct DisplayItem(
+    Graphic Graphic, Matrix3x2 ToPixels, Rect Rect, float Opacity, Clip? Clip, int Layer, bool TakesPointers)
 {
     /// <summary>A widget that stays in its place still looks different when reading runs the other way.</summary>
     public bool IsMirrored { get; } = Graphic.Rect.IsMirrored;
@@ -66,7 +67,8 @@ internal sealed class DisplayList
         var former = _items[slot];
         AddChanged(former.Bounds);
         // A longer text or a wider shadow can reach further out than before.
-        _items[slot] = new DisplayItem(graphic, former.ToPixels, former.Rect, former.Opacity, former.Clip, former.Layer, former.TakesPointers);
+        _items[slot] = new DisplayItem(
+            graphic, former.ToPixels, former.Rect, former.Opacity, former.Clip, former.Layer, former.TakesPointers);
         AddChanged(_items[slot].Bounds);
     }
 
@@ -97,7 +99,8 @@ internal sealed class DisplayList
         _changed.Clear();
     }
 
-    private readonly record struct Surroundings(Matrix4x4 ToCanvas, Matrix3x2 ToPixels, float Opacity, Clip? Clip, int Layer, bool TakesPointers);
+    private readonly record struct Surroundings(
+        Matrix4x4 ToCanvas, Matrix3x2 ToPixels, float Opacity, Clip? Clip, int Layer, bool TakesPointers);
 
     private void Visit(RectTransform rect, Surroundings around)
     {
@@ -115,7 +118,11 @@ internal sealed class DisplayList
                 if (!nested.TakesPointers) around = around with { TakesPointers = false };
             }
             else if (component is OpacityGroup { Enabled: true } group)
-                around = around with { Opacity = around.Opacity * group.Alpha, TakesPointers = around.TakesPointers && group.BlocksPointers };
+                around = around with
+                {
+                    Opacity = around.Opacity * group.Alpha,
+                    TakesPointers = around.TakesPointers && group.BlocksPointers,
+                };
         }
 
         var placed = rect.ToWorld * around.ToCanvas;
@@ -186,7 +193,8 @@ internal static class Pixels
     public static PixelArea Around(Rect rect, Matrix3x2 toPixels)
     {
         var (min, max) = (new Vector2(float.MaxValue), new Vector2(float.MinValue));
-        foreach (var corner in (ReadOnlySpan<Vector2>)[rect.Position, new(rect.XMax, rect.Y), new(rect.X, rect.YMax), new(rect.XMax, rect.YMax)])
+        ReadOnlySpan<Vector2> corners = [rect.Position, new(rect.XMax, rect.Y), new(rect.X, rect.YMax), new(rect.XMax, rect.YMax)];
+        foreach (var corner in corners)
         {
             var pixel = Vector2.Transform(corner, toPixels);
             (min, max) = (Vector2.Min(min, pixel), Vector2.Max(max, pixel));
@@ -202,7 +210,9 @@ internal static class Pixels
     {
         if (limit is not { } other) return area;
         var (left, top) = (Math.Max(area.Left, other.Left), Math.Max(area.Top, other.Top));
-        return new PixelArea(left, top, Math.Max(0, Math.Min(area.Right, other.Right) - left), Math.Max(0, Math.Min(area.Bottom, other.Bottom) - top));
+        var width = Math.Max(0, Math.Min(area.Right, other.Right) - left);
+        var height = Math.Max(0, Math.Min(area.Bottom, other.Bottom) - top);
+        return new PixelArea(left, top, width, height);
     }
 
     public static bool Touches(this PixelArea area, PixelArea other) =>

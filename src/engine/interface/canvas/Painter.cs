@@ -54,7 +54,8 @@ public sealed class Painter
     public void Arc(Vector2 center, float radius, float from, float degrees, Color color, float width)
     {
         Prepare(color, width);
-        _canvas.DrawArc(new SKRect(center.X - radius, -center.Y - radius, center.X + radius, -center.Y + radius), from - 90, degrees, false, _paint);
+        var bounds = new SKRect(center.X - radius, -center.Y - radius, center.X + radius, -center.Y + radius);
+        _canvas.DrawArc(bounds, from - 90, degrees, false, _paint);
     }
 
     /// <summary>A soft dark edge below something that lies higher.</summary>
@@ -81,10 +82,16 @@ public sealed class Painter
     {
         if (!picture.Exists() || PictureCache.Find(picture) is not { } image) return;
         Prepare(new Color(1, 1, 1, tint.A), 0);
-        using var filter = tint with { A = 1 } == Color.White ? null : SKColorFilter.CreateBlendMode(tint.WithAlpha(1).ToSkia(), SKBlendMode.Modulate);
+        using var filter = tint with { A = 1 } == Color.White
+            ? null
+            : SKColorFilter.CreateBlendMode(tint.WithAlpha(1).ToSkia(), SKBlendMode.Modulate);
         _paint.ColorFilter = filter;
-        var from = part is { } piece ? SKRect.Create(piece.Left, piece.Top, piece.Width, piece.Height) : SKRect.Create(0, 0, picture.Width, picture.Height);
-        var sampling = picture.Filter == TextureFilter.Sharp ? new SKSamplingOptions(SKFilterMode.Nearest) : new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Nearest);
+        var from = part is { } piece
+            ? SKRect.Create(piece.Left, piece.Top, piece.Width, piece.Height)
+            : SKRect.Create(0, 0, picture.Width, picture.Height);
+        var sampling = picture.Filter == TextureFilter.Sharp
+            ? new SKSamplingOptions(SKFilterMode.Nearest)
+            : new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Nearest);
         if (corners > 0)
         {
             _canvas.Save();
@@ -101,7 +108,8 @@ public sealed class Painter
     {
         if (area.Width <= 0 || area.Height <= 0) return;
         var part = new Rect(0, 0, picture.Width, picture.Height).Fitting(area.Size);
-        Draw(picture, area, tint, corners, new PixelArea((int)part.X, (int)part.Y, Math.Max(1, (int)part.Width), Math.Max(1, (int)part.Height)));
+        var pixels = new PixelArea((int)part.X, (int)part.Y, Math.Max(1, (int)part.Width), Math.Max(1, (int)part.Height));
+        Draw(picture, area, tint, corners, pixels);
     }
 
     /// <summary>Draws a text with its upper left corner at a point.</summary>

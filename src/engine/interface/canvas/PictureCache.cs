@@ -24,8 +24,10 @@ internal static class PictureCache
     /// <summary>Once, into the form that it draws many times faster.</summary>
     private static unsafe SKImage Convert(Picture picture)
     {
-        var given = new SKImageInfo(picture.Width, picture.Height, SKColorType.Rgba8888, picture.IsPremultiplied ? SKAlphaType.Premul : SKAlphaType.Unpremul);
-        using var converted = new SKBitmap(new SKImageInfo(picture.Width, picture.Height, SKImageInfo.PlatformColorType, SKAlphaType.Premul));
+        var alpha = picture.IsPremultiplied ? SKAlphaType.Premul : SKAlphaType.Unpremul;
+        var given = new SKImageInfo(picture.Width, picture.Height, SKColorType.Rgba8888, alpha);
+        using var converted = new SKBitmap(
+            new SKImageInfo(picture.Width, picture.Height, SKImageInfo.PlatformColorType, SKAlphaType.Premul));
         fixed (byte* pixels = picture.Pixels)
         {
             using var source = new SKPixmap(given, (IntPtr)pixels, picture.Width * 4);

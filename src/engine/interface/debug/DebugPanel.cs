@@ -41,12 +41,18 @@ public sealed class DebugPanel
     /// <summary>A ground for what follows.</summary>
     public void Box(float left, float top, float width, float height, string title = "")
     {
-        Take<Image>(At(left, top, width, height).Next(0, 0), static image => (image.Color, image.Corners, image.LineWidth) = (Theme.Surface.WithAlpha(0.94f), Theme.ControlCorners, 1));
+        Take<Image>(At(left, top, width, height).Next(0, 0), static image =>
+        {
+            image.Color = Theme.Surface.WithAlpha(0.94f);
+            image.Corners = Theme.ControlCorners;
+            image.LineWidth = 1;
+        });
         if (title.Length > 0) At(left + Theme.Step, top + Gap, width - 2 * Theme.Step, 20).Text(title, Theme.Accent, TextAlign.Center);
     }
 
     /// <summary>What follows until its end stands one below the other in here.</summary>
-    public IDisposable Area(float left, float top, float width, float height) => Open(new Flow(this, new Rect(left, top, width, height), IsRow: false));
+    public IDisposable Area(float left, float top, float width, float height) =>
+        Open(new Flow(this, new Rect(left, top, width, height), IsRow: false));
 
     /// <summary>What follows until its end stands side by side.</summary>
     public IDisposable Row() => Open(new Flow(this, Next(0, RowHeight), IsRow: true));
@@ -57,7 +63,8 @@ public sealed class DebugPanel
     public bool Button(string text, float width = 0, float height = RowHeight) => Press(text, width, height).TakeClick();
 
     /// <summary>True as long as it is held down.</summary>
-    public bool HoldButton(string text, float width = 0, float height = RowHeight) => Press(text, width, height).Widget is Button { IsPressed: true };
+    public bool HoldButton(string text, float width = 0, float height = RowHeight) =>
+        Press(text, width, height).Widget is Button { IsPressed: true };
 
     public bool Toggle(bool isOn, string text, float width = 0)
     {
@@ -98,7 +105,8 @@ public sealed class DebugPanel
         var width = (area.Width - (columns - 1) * Gap) / columns;
         for (var i = 0; i < texts.Count; i++)
         {
-            var entry = At(area.X + i % columns * (width + Gap), area.Y + i / columns * (RowHeight + Gap), width, RowHeight).Press(texts[i], 0, RowHeight);
+            var place = At(area.X + i % columns * (width + Gap), area.Y + i / columns * (RowHeight + Gap), width, RowHeight);
+            var entry = place.Press(texts[i], 0, RowHeight);
             if (entry.TakeClick()) chosen = i;
             var button = (Button)entry.Widget;
             (button.Look, button.IsBold) = i == chosen ? (ButtonLook.Primary, true) : (ButtonLook.Normal, false);
@@ -172,7 +180,8 @@ public sealed class DebugPanel
     private void Text(string text, Color color, TextAlign align, float width = 0)
     {
         var room = width > 0 || _place != null ? width : _flows.TryPeek(out var flow) && !flow.IsRow ? flow.Area.Width : Measure(text);
-        var height = text.Contains('\n') || Measure(text) > room && room > 0 ? new ShapedText(text, new TextStyle { Size = TextSize }, room).Size.Y : 20;
+        var hasSeveralLines = text.Contains('\n') || Measure(text) > room && room > 0;
+        var height = hasSeveralLines ? new ShapedText(text, new TextStyle { Size = TextSize }, room).Size.Y : 20;
         var label = (Label)Take<Label>(Next(room, height), static label => label.Size = TextSize).Widget;
         (label.Text, label.Color, label.Align) = (text, color, align);
         label.Wraps = height > 20;
@@ -237,7 +246,8 @@ public sealed class DebugPanel
             _place = null;
             return given;
         }
-        if (!_flows.TryPeek(out var flow)) throw new InvalidOperationException("This widget has no place. Open an Area for it, or say where with At.");
+        if (!_flows.TryPeek(out var flow))
+            throw new InvalidOperationException("This widget has no place. Open an Area for it, or say where with At.");
         var (area, used) = (flow.Area, flow.Used);
         if (flow.IsRow)
         {

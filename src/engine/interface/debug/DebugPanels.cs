@@ -28,7 +28,8 @@ internal sealed class DebugPanels
 
     private void Show(IDebugPanel owner, World world)
     {
-        if (!_canvas.Exists()) _canvas = new SceneObject("Debug Panels", world.Scenes.Persistent).Add<Canvas>(canvas => canvas.Order = AboveAll);
+        if (!_canvas.Exists())
+            _canvas = new SceneObject("Debug Panels", world.Scenes.Persistent).Add<Canvas>(canvas => canvas.Order = AboveAll);
         if (!_panels.TryGetValue(owner, out var panel)) _panels[owner] = panel = new DebugPanel(owner.GetType().Name, _canvas);
         panel.Begin();
         try { owner.ShowDebugPanel(panel); }

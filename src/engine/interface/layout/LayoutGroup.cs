@@ -27,7 +27,8 @@ public abstract class LayoutGroup : Behaviour
     }
 
     /// <summary>The group that places this object, if any.</summary>
-    internal static LayoutGroup? Above(Transform transform) => transform?.Parent?.SceneObject.Find<LayoutGroup>() is { Enabled: true } group ? group : null;
+    internal static LayoutGroup? Above(Transform transform) =>
+        transform?.Parent?.SceneObject.Find<LayoutGroup>() is { Enabled: true } group ? group : null;
 
     internal bool WaitsForLayout => _changed || Rect.Rect.Size != _arrangedFor;
 
@@ -77,7 +78,9 @@ public abstract class LayoutGroup : Behaviour
     protected IEnumerable<RectTransform> Members()
     {
         foreach (var child in Transform.Children)
-            if (child is RectTransform { SceneObject.ActiveSelf: true } rect && rect.SceneObject.Find<LayoutSize>() is not { Ignored: true }) yield return rect;
+            if (child is RectTransform { SceneObject.ActiveSelf: true } rect
+                && rect.SceneObject.Find<LayoutSize>() is not { Ignored: true })
+                yield return rect;
     }
 
     /// <summary>What one child needs when it may be this wide.</summary>
@@ -92,7 +95,9 @@ public abstract class LayoutGroup : Behaviour
 
     /// <summary>How high one child is when it is given this width, whatever it wished for.</summary>
     protected static float HeightAt(RectTransform child, float width) =>
-        child.SceneObject.Find<LayoutSize>() is { Height: >= 0 } wish ? wish.Height : (child.HasOwnSize ? child.SizeDelta : Natural(child, width)).Y;
+        child.SceneObject.Find<LayoutSize>() is { Height: >= 0 } wish
+            ? wish.Height
+            : (child.HasOwnSize ? child.SizeDelta : Natural(child, width)).Y;
 
     private static Vector2 Natural(RectTransform child, float width)
     {

@@ -3,7 +3,14 @@ using System.Numerics;
 namespace Kovra.Engine;
 
 /// <summary>Usual places for a rectangle within its parent. The "Along" ones take the parent's whole side.</summary>
-public enum Place { Free, Fill, TopLeft, Top, TopRight, Left, Center, Right, BottomLeft, Bottom, BottomRight, AlongTop, AlongBottom, AlongLeft, AlongRight }
+public enum Place
+{
+    Free, Fill,
+    TopLeft, Top, TopRight,
+    Left, Center, Right,
+    BottomLeft, Bottom, BottomRight,
+    AlongTop, AlongBottom, AlongLeft, AlongRight,
+}
 
 /// <summary>
 /// The place of an interface object: a rectangle that hangs on its parent's by two anchors. y grows upwards; sizes are
@@ -55,7 +62,8 @@ public sealed class RectTransform : Transform, IOnScreen
     [NotInScenes]
     public Vector2 SizeDelta
     {
-        get => _sizeDelta ?? new Vector2(_anchorMin.X == _anchorMax.X ? NaturalSize.X : 0, _anchorMin.Y == _anchorMax.Y ? NaturalSize.Y : 0);
+        get => _sizeDelta
+            ?? new Vector2(_anchorMin.X == _anchorMax.X ? NaturalSize.X : 0, _anchorMin.Y == _anchorMax.Y ? NaturalSize.Y : 0);
         set => _sizeDelta = value;
     }
 
@@ -150,7 +158,8 @@ public sealed class RectTransform : Transform, IOnScreen
     }
 
     /// <summary>A point of the screen as a point of this rectangle's space; a canvas in the world needs its camera for it.</summary>
-    public Vector2 FromScreen(Vector2 screenPoint) => RootCanvas is { } canvas && canvas.Locate(this, screenPoint) is { } point ? point : default;
+    public Vector2 FromScreen(Vector2 screenPoint) =>
+        RootCanvas is { } canvas && canvas.Locate(this, screenPoint) is { } point ? point : default;
 
     /// <summary>Where a pointer has to go to meet its middle; null while it cannot be seen.</summary>
     [NotInScenes]

@@ -39,7 +39,8 @@ public sealed class EventSystem : Behaviour
     /// <summary>The last move of the focus came from the keyboard, so controls show clearly where it is.</summary>
     [NotInScenes] public bool ShowsFocus { get; internal set; }
 
-    public static EventSystem Ensure(World world) => Search.First<EventSystem>() ?? new SceneObject("EventSystem", world.Scenes.Persistent).Add<EventSystem>();
+    public static EventSystem Ensure(World world) =>
+        Search.First<EventSystem>() ?? new SceneObject("EventSystem", world.Scenes.Persistent).Add<EventSystem>();
 
     /// <summary>From now on this kind of pointer alone works the interface.</summary>
     public void PointWith<T>() where T : PointerModule, new()
@@ -50,10 +51,12 @@ public sealed class EventSystem : Behaviour
     }
 
     /// <summary>Whether the mouse, or one finger, is over a widget.</summary>
-    public bool IsPointerOver(int pointerId = PointerEvent.Mouse) => _pointers.TryGetValue(pointerId, out var pointer) && pointer.IsOverInterface;
+    public bool IsPointerOver(int pointerId = PointerEvent.Mouse) =>
+        _pointers.TryGetValue(pointerId, out var pointer) && pointer.IsOverInterface;
 
     /// <summary>The uppermost widget at a point of the screen that a press there would reach.</summary>
-    public SceneObject? ObjectAt(Vector2 screenPoint) => Find(new PointerState(PointerEvent.Mouse) { ScreenPosition = screenPoint })?.SceneObject;
+    public SceneObject? ObjectAt(Vector2 screenPoint) =>
+        Find(new PointerState(PointerEvent.Mouse) { ScreenPosition = screenPoint })?.SceneObject;
 
     /// <summary>For pointer modules: where one pointer is in this frame and what it did.</summary>
     public void Point(in PointerState state)
@@ -130,7 +133,8 @@ public sealed class EventSystem : Behaviour
         ShowsFocus = true;
         Selected = next.SceneObject;
         next.RefreshState();
-        for (var place = next.Transform.Parent; place != null; place = place.Parent) place.SceneObject.Find<ScrollView>()?.ScrollTo(next.Rect);
+        for (var place = next.Transform.Parent; place != null; place = place.Parent)
+            place.SceneObject.Find<ScrollView>()?.ScrollTo(next.Rect);
     }
 
     private Graphic? Find(in PointerState state)

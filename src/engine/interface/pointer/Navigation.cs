@@ -27,7 +27,9 @@ internal static class Navigation
     /// <summary>The nearest one in a direction; what lies straight ahead counts as nearer than what lies aside.</summary>
     public static Control? Towards(Control from, Vector2 way)
     {
-        var (start, best, least) = (Center(from), (Control?)null, float.PositiveInfinity);
+        var start = Center(from);
+        Control? best = null;
+        var least = float.PositiveInfinity;
         foreach (var control in Reachable(from.SceneObject))
         {
             var path = Center(control) - start;
@@ -51,7 +53,9 @@ internal static class Navigation
         return canvas?.SceneObject.FindAllInChildren<Control>().FindAll(Takes) ?? [];
     }
 
-    private static bool Takes(Control control) => control.IsActive && control.IsInteractable && control.TakesFocus && control.Canvas is { } canvas && !canvas.IsCovered(control);
+    private static bool Takes(Control control) =>
+        control.IsActive && control.IsInteractable && control.TakesFocus
+        && control.Canvas is { } canvas && !canvas.IsCovered(control);
 
     private static Vector2 Center(Control control)
     {

@@ -33,11 +33,13 @@ internal sealed class Pointer(int id)
 
     public void Follow(in PointerState state, Graphic? under, EventSystem events)
     {
-        var moved = state.ScreenPosition != _state.ScreenPosition || state.Ray?.Direction != _state.Ray?.Direction || state.Ray?.Origin != _state.Ray?.Origin;
+        var moved = state.ScreenPosition != _state.ScreenPosition
+            || state.Ray?.Direction != _state.Ray?.Direction || state.Ray?.Origin != _state.Ray?.Origin;
         _state = state;
         _target = under?.SceneObject;
         Hover(_target);
-        if (state.Scroll != default) Tell<IScrollable>(Nearest<IScrollable>(_target), static (listener, pointer) => listener.Scrolled(pointer));
+        if (state.Scroll != default)
+            Tell<IScrollable>(Nearest<IScrollable>(_target), static (listener, pointer) => listener.Scrolled(pointer));
         if (state.WentDown) Press(events);
         else if (_isDown && moved) Drag();
         if (state.WentUp && _isDown) Release(state.IsCancelled);
@@ -91,7 +93,9 @@ internal sealed class Pointer(int id)
         if (_isDragging) Tell<IDraggable>(_draggable, static (listener, pointer) => listener.DragEnded(pointer));
         if (!isCancelled && _clickable != null && Nearest<IClickable>(_target) == _clickable)
             Tell<IClickable>(_clickable, static (listener, pointer) => listener.PointerClicked(pointer));
-        (_clickable, _draggable, _isDragging) = (null, null, false);
+        _clickable = null;
+        _draggable = null;
+        _isDragging = false;
     }
 
     private void LetGo()

@@ -19,7 +19,8 @@ internal sealed class Fonts : FontMapper, ICharacterMatcher
     {
         var installed = SKFontManager.Default.FontFamilies.ToHashSet(StringComparer.OrdinalIgnoreCase);
         _families = Theme.Fonts.Where(installed.Contains).ToList();
-        if (_families.Count == 0) Log.Warning($"None of the fonts {string.Join(", ", Theme.Fonts)} is installed; the system's own is used.");
+        if (_families.Count == 0)
+            Log.Warning($"None of the fonts {string.Join(", ", Theme.Fonts)} is installed; the system's own is used.");
         FontFallback.CharacterMatcher = this;
     }
 
@@ -38,7 +39,8 @@ internal sealed class Fonts : FontMapper, ICharacterMatcher
     /// </summary>
     public float PersianLineHeight => _persianLineHeight ??= Math.Min(1, TallestPersianLine / NaturalLine('س'));
 
-    SKTypeface? ICharacterMatcher.MatchCharacter(string family, int weight, int width, SKFontStyleSlant slant, string[] languages, int letter)
+    SKTypeface? ICharacterMatcher.MatchCharacter(
+        string family, int weight, int width, SKFontStyleSlant slant, string[] languages, int letter)
     {
         var italic = slant != SKFontStyleSlant.Upright;
         if (_byLetter.TryGetValue((weight, italic, letter), out var known)) return known;
@@ -57,7 +59,9 @@ internal sealed class Fonts : FontMapper, ICharacterMatcher
     private float NaturalLine(char letter)
     {
         var main = Main(400, false);
-        var face = Has(main, letter) ? main : ((ICharacterMatcher)this).MatchCharacter("", 400, 5, SKFontStyleSlant.Upright, [], letter) ?? main;
+        var face = Has(main, letter)
+            ? main
+            : ((ICharacterMatcher)this).MatchCharacter("", 400, 5, SKFontStyleSlant.Upright, [], letter) ?? main;
         using var font = new SKFont(face, 1);
         return font.Metrics.Descent - font.Metrics.Ascent + font.Metrics.Leading;
     }
@@ -69,5 +73,6 @@ internal sealed class Fonts : FontMapper, ICharacterMatcher
     }
 
     private static SKTypeface? Open(string? family, int weight, bool italic) =>
-        family == null ? null : SKFontManager.Default.MatchFamily(family, new SKFontStyle(weight, (int)SKFontStyleWidth.Normal, italic ? SKFontStyleSlant.Italic : SKFontStyleSlant.Upright));
+        family == null ? null : SKFontManager.Default.MatchFamily(
+            family, new SKFontStyle(weight, (int)SKFontStyleWidth.Normal, italic ? SKFontStyleSlant.Italic : SKFontStyleSlant.Upright));
 }

@@ -12,5 +12,6 @@ internal static class ReadingDirection
         return Reading.Open;
     }
 
-    public static bool IsRightToLeft(char letter) => letter is >= '\u0590' and <= '\u08ff' or >= '\ufb1d' and <= '\ufdff' or >= '\ufe70' and <= '\ufefc';
+    public static bool IsRightToLeft(char letter) =>
+        letter is >= '\u0590' and <= '\u08ff' or >= '\ufb1d' and <= '\ufdff' or >= '\ufe70' and <= '\ufefc';
 }

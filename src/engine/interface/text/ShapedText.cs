@@ -13,7 +13,12 @@ public readonly record struct TextMarks(int SelectionStart, int SelectionEnd, Co
 /// </summary>
 public sealed class ShapedText
 {
-    private static readonly TextPaintOptions Options = new() { Edging = SKFontEdging.Antialias, SubpixelPositioning = true, Hinting = SKFontHinting.None };
+    private static readonly TextPaintOptions Options = new()
+    {
+        Edging = SKFontEdging.Antialias,
+        SubpixelPositioning = true,
+        Hinting = SKFontHinting.None,
+    };
 
     private readonly TextBlock _block = new() { FontMapper = Fonts.Shared };
     private readonly string _text;
@@ -35,7 +40,8 @@ public sealed class ShapedText
         // Without a width there is no side to lean on; the caller places the whole text.
         _block.Alignment = _block.MaxWidth == null ? TextAlignment.Left : Alignment(style.Align);
 
-        if (pieces == null) Add(style.Wraps ? _text : Flat(_text), new TextPiece("", style.Bold, style.Italic, false, false, style.Color, style.Size));
+        if (pieces == null)
+            Add(style.Wraps ? _text : Flat(_text), new TextPiece("", style.Bold, style.Italic, false, false, style.Color, style.Size));
         else
             foreach (var piece in pieces) Add(style.Wraps ? piece.Text : Flat(piece.Text), piece);
         // A rectangle that is a hair too low still shows its first line.
@@ -70,7 +76,9 @@ public sealed class ShapedText
     internal void Paint(SKCanvas canvas, SKPoint corner, TextMarks? marks)
     {
         Options.Selection = marks is { } mark && mark.SelectionStart != mark.SelectionEnd
-            ? new TextRange(ToCodePoint(Math.Min(mark.SelectionStart, mark.SelectionEnd)), ToCodePoint(Math.Max(mark.SelectionStart, mark.SelectionEnd)))
+            ? new TextRange(
+                ToCodePoint(Math.Min(mark.SelectionStart, mark.SelectionEnd)),
+                ToCodePoint(Math.Max(mark.SelectionStart, mark.SelectionEnd)))
             : null;
         if (marks is { } colored) Options.SelectionColor = colored.SelectionColor.ToSkia();
         _block.Paint(canvas, corner, Options);

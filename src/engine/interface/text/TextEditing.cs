@@ -106,7 +106,8 @@ internal sealed class TextEditing
     }
 
     // The half space of Persian joins two parts of one word.
-    private bool IsOfWord(int place) => char.IsLetterOrDigit(Text, place) || char.IsSurrogate(Text[place]) || Text[place] is '_' or '\'' or '\u200c'
+    private bool IsOfWord(int place) =>
+        char.IsLetterOrDigit(Text, place) || char.IsSurrogate(Text[place]) || Text[place] is '_' or '\'' or '\u200c'
         || CharUnicodeInfo.GetUnicodeCategory(Text[place]) == UnicodeCategory.NonSpacingMark;
 
     private void Remember()

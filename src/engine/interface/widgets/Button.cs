@@ -95,7 +95,9 @@ public sealed class Button : Control, IClickable
     private void DrawContent(Painter painter, Rect area)
     {
         // Dark letters on a ground that is faded already could not be read if they faded, too.
-        var color = _textColor.A > 0 ? Faded(_textColor) : _look is ButtonLook.Primary or ButtonLook.Danger ? Theme.Night : Faded(Theme.Text);
+        var color = _textColor.A > 0 ? Faded(_textColor)
+            : _look is ButtonLook.Primary or ButtonLook.Danger ? Theme.Night
+            : Faded(Theme.Text);
         if (Icon is not { } icon)
         {
             DrawLine(painter, _text, area, TextStyle with { Color = color, Align = _align });
@@ -113,7 +115,8 @@ public sealed class Button : Control, IClickable
         if (flipped) painter.BeginFlip(iconArea);
         painter.Draw(icon, iconArea, color);
         if (flipped) painter.EndFlip();
-        DrawLine(painter, _text, area with { X = iconFirst ? start + side + gap : start, Width = text }, TextStyle with { Color = color, Align = TextAlign.Left });
+        var textArea = area with { X = iconFirst ? start + side + gap : start, Width = text };
+        DrawLine(painter, _text, textArea, TextStyle with { Color = color, Align = TextAlign.Left });
     }
 
     private TextStyle TextStyle => new() { Size = _size, Bold = _isBold, Wraps = false };

@@ -142,7 +142,11 @@ public abstract class Control : Graphic, IHoverable, IPressable, ISelectable
     {
         var works = IsInteractable;
         var step = seconds / Theme.MotionSeconds;
-        var goals = (Hover: works && IsHovered ? 1f : 0, Press: works && IsPressed ? 1f : 0, Focus: works && ShowsFocus ? 1f : 0, Opacity: works ? 1 : Theme.DisabledOpacity);
+        var goals = (
+            Hover: works && IsHovered ? 1f : 0,
+            Press: works && IsPressed ? 1f : 0,
+            Focus: works && ShowsFocus ? 1f : 0,
+            Opacity: works ? 1 : Theme.DisabledOpacity);
         var before = (HoverShown, PressShown, FocusShown, OpacityShown);
         HoverShown = Scalars.Towards(HoverShown, goals.Hover, step);
         // Pressed is shown at once, or a quick click would not be seen; it fades when let go.

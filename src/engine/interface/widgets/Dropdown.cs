@@ -153,7 +153,12 @@ internal sealed class OptionList : Control
         view.SizeDelta = new Vector2(-2, -2 * Theme.Step);
         var content = (RectTransform)new SceneObject("Content", view).Transform;
         content.Place = Place.AlongTop;
-        content.SceneObject.Add<ListLayout>(list => (list.Spacing, list.FitsHeight, list.Padding) = (0, true, new Vector4(Theme.Step, 0, Theme.Step, 0)));
+        content.SceneObject.Add<ListLayout>(list =>
+        {
+            list.Spacing = 0;
+            list.FitsHeight = true;
+            list.Padding = new Vector4(Theme.Step, 0, Theme.Step, 0);
+        });
         for (var i = 0; i < _owner.Options.Length; i++) AddRow(content, i);
         view.SceneObject.Add<ScrollView>();
 

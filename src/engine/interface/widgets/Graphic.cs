@@ -91,7 +91,8 @@ public abstract class Graphic : Behaviour
     {
         Vector2? largest = null;
         foreach (var component in thing.ComponentList)
-            if (component is Graphic { Enabled: true } graphic && graphic.NeededSize(width) is { } size) largest = Vector2.Max(largest ?? default, size);
+            if (component is Graphic { Enabled: true } graphic && graphic.NeededSize(width) is { } size)
+                largest = Vector2.Max(largest ?? default, size);
         return largest;
     }
 }

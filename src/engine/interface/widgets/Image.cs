@@ -44,7 +44,8 @@ public class Image : Graphic
     /// <summary>Pixels at the left, bottom, right and top of the picture that keep their size when it is stretched.</summary>
     public Vector4 Slices { get => _slices; set => Show(ref _slices, value); }
 
-    protected internal override Vector2? NeededSize(float width) => Picture is { } picture ? new Vector2(picture.Width, picture.Height) : null;
+    protected internal override Vector2? NeededSize(float width) =>
+        Picture is { } picture ? new Vector2(picture.Width, picture.Height) : null;
 
     protected internal override void Draw(Painter painter)
     {
@@ -78,7 +79,9 @@ public class Image : Graphic
     private void DrawSliced(Painter painter, Picture picture, Rect area)
     {
         // Corners shrink together when there is no room for them.
-        var scale = Math.Min(1, Math.Min(area.Width / Math.Max(1, _slices.X + _slices.Z), area.Height / Math.Max(1, _slices.Y + _slices.W)));
+        var slicesWidth = Math.Max(1, _slices.X + _slices.Z);
+        var slicesHeight = Math.Max(1, _slices.Y + _slices.W);
+        var scale = Math.Min(1, Math.Min(area.Width / slicesWidth, area.Height / slicesHeight));
         Span<float> toX = [area.X, area.X + _slices.X * scale, area.XMax - _slices.Z * scale, area.XMax];
         Span<float> toY = [area.YMax, area.YMax - _slices.W * scale, area.Y + _slices.Y * scale, area.Y];
         Span<int> fromX = [0, (int)_slices.X, picture.Width - (int)_slices.Z, picture.Width];

@@ -45,7 +45,14 @@ public sealed class Label : Graphic
     [NotInScenes] public ShapedText Shaped => Shape(Rect.Rect.Size);
 
     // Marks above and below Persian letters reach out of their line.
-    protected internal override float Overflow => _style.Size * 0.5f + (_style.Ellipsis || _text.Length == 0 ? 0 : Math.Max(0, Math.Max(Shaped.Size.X - Rect.Rect.Width, Shaped.Size.Y - Rect.Rect.Height)));
+    protected internal override float Overflow => _style.Size * 0.5f + TextBeyondRect();
+
+    private float TextBeyondRect()
+    {
+        if (_style.Ellipsis || _text.Length == 0) return 0;
+        var beyond = Shaped.Size - Rect.Rect.Size;
+        return Math.Max(0, Math.Max(beyond.X, beyond.Y));
+    }
 
     protected internal override Vector2? NeededSize(float width)
     {
@@ -60,7 +67,12 @@ public sealed class Label : Graphic
         var area = Rect.Rect;
         var shaped = Shape(area.Size);
         var free = area.Height - shaped.Size.Y;
-        var top = _verticalAlign switch { VerticalAlign.Top => area.YMax, VerticalAlign.Bottom => area.Y + shaped.Size.Y, _ => area.YMax - free / 2 };
+        var top = _verticalAlign switch
+        {
+            VerticalAlign.Top => area.YMax,
+            VerticalAlign.Bottom => area.Y + shaped.Size.Y,
+            _ => area.YMax - free / 2,
+        };
         var left = area.X;
         if (!_style.Wraps && !_style.Ellipsis) left += (area.Width - shaped.Size.X) * Lean(shaped);
         painter.Draw(shaped, new Vector2(left, top));
@@ -71,7 +83,9 @@ public sealed class Label : Graphic
         if (_shaped != null && _shapedFor == (room, Rect.IsMirrored)) return _shaped;
         _shapedFor = (room, Rect.IsMirrored);
         // In an interface for Persian readers Latin names lean to the right as well.
-        var style = _style.Align is TextAlign.Start or TextAlign.End && Rect.IsMirrored ? _style with { Align = _style.Align == TextAlign.Start ? TextAlign.Right : TextAlign.Left } : _style;
+        var style = _style.Align is TextAlign.Start or TextAlign.End && Rect.IsMirrored
+            ? _style with { Align = _style.Align == TextAlign.Start ? TextAlign.Right : TextAlign.Left }
+            : _style;
         _shaped = new ShapedText(_text, style, room.X, room.Y);
         if (!_fitsSize) return _shaped;
         var (most, least) = (_style.Size, Math.Min(_smallest, _style.Size));

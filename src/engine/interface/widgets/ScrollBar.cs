@@ -62,7 +62,8 @@ public sealed class ScrollBar : Control, IDraggable
         return way != 0;
     }
 
-    protected internal override Vector2? NeededSize(float width) => _direction == ListDirection.Vertical ? new Vector2(14, 160) : new Vector2(160, 14);
+    protected internal override Vector2? NeededSize(float width) =>
+        _direction == ListDirection.Vertical ? new Vector2(14, 160) : new Vector2(160, 14);
 
     protected internal override void Draw(Painter painter)
     {

@@ -50,7 +50,8 @@ public sealed class ScrollView : Graphic, IMask, IDraggable, IScrollable
         if (Content is not { } content || !inside.IsBelow(content)) return;
         Stop();
         var view = View(content);
-        var (low, high) = (view.ToLocalPoint(inside.ToWorldPoint(new Vector3(inside.Rect.Position, 0))), view.ToLocalPoint(inside.ToWorldPoint(new Vector3(inside.Rect.XMax, inside.Rect.YMax, 0))));
+        var low = view.ToLocalPoint(inside.ToWorldPoint(new Vector3(inside.Rect.Position, 0)));
+        var high = view.ToLocalPoint(inside.ToWorldPoint(new Vector3(inside.Rect.XMax, inside.Rect.YMax, 0)));
         var window = view.Rect.Grown(-Theme.Step);
         MoveBy(content, new Vector2(Needed(low.X, high.X, window.X, window.XMax), -Needed(low.Y, high.Y, window.Y, window.YMax)));
 
@@ -163,7 +164,9 @@ public sealed class ScrollView : Graphic, IMask, IDraggable, IScrollable
     /// <summary>How far it was moved from the beginning, sideways and downwards.</summary>
     private static Vector2 Moved(RectTransform content)
     {
-        var (view, own, place) = (View(content).Rect, content.Rect, content.LocalPosition);
+        var view = View(content).Rect;
+        var own = content.Rect;
+        var place = content.LocalPosition;
         var sideways = content.IsMirrored ? place.X + own.XMax - view.XMax : view.X - place.X - own.X;
         return new Vector2(sideways, place.Y + own.YMax - view.YMax);
     }

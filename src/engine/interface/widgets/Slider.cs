@@ -54,7 +54,8 @@ public sealed class Slider : Control, IDraggable
         var share = Scalars.Fraction(_min, _max, _value);
         var knob = new Vector2(mirrored ? track.XMax - share * track.Width : track.X + share * track.Width, track.Center.Y);
         painter.Fill(line, Faded(Theme.Line), TrackHeight / 2);
-        painter.Fill(mirrored ? line with { X = knob.X, Width = line.XMax - knob.X } : line with { Width = knob.X - line.X }, Faded(Theme.Accent), TrackHeight / 2);
+        var filled = mirrored ? line with { X = knob.X, Width = line.XMax - knob.X } : line with { Width = knob.X - line.X };
+        painter.Fill(filled, Faded(Theme.Accent), TrackHeight / 2);
         painter.Circle(knob, KnobRadius + 6 * HoverShown, Faded(Theme.Accent.WithAlpha(0.2f * HoverShown)));
         painter.Circle(knob, KnobRadius, Faded(Theme.Text));
         DrawFocusRing(painter, new Rect(knob.X - KnobRadius, knob.Y - KnobRadius, 2 * KnobRadius, 2 * KnobRadius), KnobRadius);

@@ -123,7 +123,8 @@ public sealed class TextField : Control, IDraggable
         // While the input method composes, the keys are its own.
         if (_composition.Length > 0) return true;
         var select = input.IsHeld(Key.LeftShift) || input.IsHeld(Key.RightShift);
-        var command = input.IsHeld(Key.LeftControl) || input.IsHeld(Key.RightControl) || input.IsHeld(Key.LeftCommand) || input.IsHeld(Key.RightCommand);
+        var command = input.IsHeld(Key.LeftControl) || input.IsHeld(Key.RightControl)
+            || input.IsHeld(Key.LeftCommand) || input.IsHeld(Key.RightCommand);
         switch (key)
         {
             case Key.Backspace: Change(() => _editing.Delete(-1, command)); break;
@@ -131,7 +132,9 @@ public sealed class TextField : Control, IDraggable
             case Key.Left or Key.Right: Step(key == Key.Right ? 1 : -1, command, select); break;
             case Key.Home: _editing.MoveTo(command ? 0 : LineEnd(-1), select); break;
             case Key.End: _editing.MoveTo(command ? Text.Length : LineEnd(1), select); break;
-            case Key.Up or Key.Down when _multiline: _editing.MoveTo(Lay().PlaceInNextLine(_editing.Caret, key == Key.Down ? 1 : -1), select); break;
+            case Key.Up or Key.Down when _multiline:
+                _editing.MoveTo(Lay().PlaceInNextLine(_editing.Caret, key == Key.Down ? 1 : -1), select);
+                break;
             case Key.Up or Key.Down: return false;
             case Key.Return or Key.KeypadEnter when _multiline: Insert("\n", mayExceedLimit: false); break;
             case Key.Return or Key.KeypadEnter: Submit(); break;
@@ -265,7 +268,8 @@ public sealed class TextField : Control, IDraggable
 
     // ---- look ----
 
-    protected internal override Vector2? NeededSize(float width) => new Vector2(280, _multiline ? 3 * Theme.ControlHeight : Theme.ControlHeight);
+    protected internal override Vector2? NeededSize(float width) =>
+        new Vector2(280, _multiline ? 3 * Theme.ControlHeight : Theme.ControlHeight);
 
     protected override bool ShowsFocus => IsSelected;
 
@@ -292,7 +296,9 @@ public sealed class TextField : Control, IDraggable
         painter.BeginClip(frame.Grown(2));
         if (Text.Length + _composition.Length == 0 && _placeholder.Length > 0) DrawPlaceholder(painter, frame);
         var shown = Lay();
-        shown.Draw(painter, _isEditing ? new TextMarks(_editing.SelectionStart, _editing.SelectionEnd, Theme.Accent.WithAlpha(0.35f)) : null);
+        shown.Draw(painter, _isEditing
+            ? new TextMarks(_editing.SelectionStart, _editing.SelectionEnd, Theme.Accent.WithAlpha(0.35f))
+            : null);
         if (_isEditing && _caretShown && !_readOnly) painter.Fill(shown.CaretAt(_editing.Caret + _composition.Length), Theme.Accent, 1);
         if (_composition.Length > 0) DrawComposition(painter, shown);
         painter.EndClip();
@@ -320,7 +326,8 @@ public sealed class TextField : Control, IDraggable
             var area = Rect.Rect;
             var margin = _multiline ? Theme.Step : 0;
             var left = area.X + Margin + (Rect.IsMirrored ? _endMargin : 0);
-            return new Rect(left, area.Y + margin, Math.Max(1, area.Width - 2 * Margin - _endMargin), Math.Max(1, area.Height - 2 * margin));
+            return new Rect(
+                left, area.Y + margin, Math.Max(1, area.Width - 2 * Margin - _endMargin), Math.Max(1, area.Height - 2 * margin));
         }
     }
 
@@ -330,7 +337,13 @@ public sealed class TextField : Control, IDraggable
         var text = _content == TextContent.Password ? new string('\u2022', Text.Length) : Text;
         if (_composition.Length > 0) text = text.Insert(_editing.Caret, _composition);
         // What is only there to be read stays easy to read, also while the field takes no clicks.
-        var style = new TextStyle { Size = _textSize, Color = _readOnly ? Theme.Text : Faded(Theme.Text), Wraps = _multiline, Align = _align };
+        var style = new TextStyle
+        {
+            Size = _textSize,
+            Color = _readOnly ? Theme.Text : Faded(Theme.Text),
+            Wraps = _multiline,
+            Align = _align,
+        };
         _shown.Lay(text, style, Frame, _isEditing ? _editing.Caret + _composition.Length : null, Rect.IsMirrored);
         return _shown;
     }
@@ -346,7 +359,8 @@ public sealed class TextField : Control, IDraggable
     private Rect AreaOnScreen()
     {
         if (Canvas is not { Mode: CanvasMode.Overlay }) return default;
-        var (low, high) = (Rect.ToWorldPoint(new Vector3(Rect.Rect.Position, 0)), Rect.ToWorldPoint(new Vector3(Rect.Rect.XMax, Rect.Rect.YMax, 0)));
+        var low = Rect.ToWorldPoint(new Vector3(Rect.Rect.Position, 0));
+        var high = Rect.ToWorldPoint(new Vector3(Rect.Rect.XMax, Rect.Rect.YMax, 0));
         return new Rect(low.X, low.Y, high.X - low.X, high.Y - low.Y);
     }
 }

@@ -24,12 +24,16 @@ public sealed class TextureImage : Graphic
     public bool Crops { get => _crops; set => Show(ref _crops, value); }
 
     /// <summary>The part of its rectangle that the texture takes.</summary>
-    [NotInScenes] public Rect ShownArea => _keepsAspect && Texture is { Width: > 0, Height: > 0 } texture ? Rect.Rect.Fitting(new Vector2(texture.Width, texture.Height)) : Rect.Rect;
+    [NotInScenes]
+    public Rect ShownArea => _keepsAspect && Texture is { Width: > 0, Height: > 0 } texture
+        ? Rect.Rect.Fitting(new Vector2(texture.Width, texture.Height))
+        : Rect.Rect;
 
     /// <summary>Whether the drawing side has to put the texture behind the canvas.</summary>
     internal bool ShowsBehind => Texture is not (null or Picture);
 
-    protected internal override Vector2? NeededSize(float width) => Texture is { } texture ? new Vector2(texture.Width, texture.Height) : null;
+    protected internal override Vector2? NeededSize(float width) =>
+        Texture is { } texture ? new Vector2(texture.Width, texture.Height) : null;
 
     protected internal override void Draw(Painter painter)
     {

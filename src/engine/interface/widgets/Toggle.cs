@@ -47,7 +47,9 @@ public sealed class Toggle : Control, IClickable
     }
 
     protected internal override Vector2? NeededSize(float width) =>
-        new Vector2(TrackWidth + (_text.Length == 0 ? 0 : MathF.Ceiling(new ShapedText(_text, new TextStyle { Size = _textSize }).Size.X) + 1.5f * Theme.Step), Theme.ControlHeight);
+        new Vector2(TrackWidth + (_text.Length == 0 ? 0 : TextWidth() + 1.5f * Theme.Step), Theme.ControlHeight);
+
+    private float TextWidth() => MathF.Ceiling(new ShapedText(_text, new TextStyle { Size = _textSize }).Size.X);
 
     protected internal override bool AdvanceMotion(float seconds)
     {

@@ -90,7 +90,8 @@ internal sealed class TriangleTree
             for (var i = node.First; i < node.First + node.Count; i++)
             {
                 var face = this[i];
-                if (!Apart(Vector3.Min(face.A, Vector3.Min(face.B, face.C)), Vector3.Max(face.A, Vector3.Max(face.B, face.C)))) found.Add(i);
+                if (!Apart(Vector3.Min(face.A, Vector3.Min(face.B, face.C)), Vector3.Max(face.A, Vector3.Max(face.B, face.C))))
+                    found.Add(i);
             }
         }
 

@@ -24,7 +24,11 @@ internal sealed class CameraPainter : IDisposable
 
     public CameraPainter(World world, Gpu gpu, GpuPrograms programs)
     {
-        (_world, _quality, _gl, _gpu, _programs) = (world, Screen.Of(world).Quality, gpu.GL, gpu, programs);
+        _world = world;
+        _quality = Screen.Of(world).Quality;
+        _gl = gpu.GL;
+        _gpu = gpu;
+        _programs = programs;
         _walk = new SceneWalk(gpu, programs);
         _shadow = new SunShadow(_gl);
         _skyLight = new SkyLight(_gl);

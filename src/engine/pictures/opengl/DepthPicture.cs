@@ -14,7 +14,9 @@ internal sealed unsafe class DepthPicture : IDisposable
     /// <param name="isCompared">Shaders do not read its distances, but ask whether a point lies before them.</param>
     public DepthPicture(GL gl, InternalFormat format, int unit, bool isCompared)
     {
-        (_gl, _format, _unit) = (gl, format, unit);
+        _gl = gl;
+        _format = format;
+        _unit = unit;
         (_framebuffer, _texture) = (gl.GenFramebuffer(), gl.GenTexture());
         Resize(1, 1);
         var filter = (int)(isCompared ? GLEnum.Linear : GLEnum.Nearest);

@@ -14,7 +14,10 @@ internal sealed unsafe class Framebuffer : IDisposable
 
     public Framebuffer(Gpu gpu, int width, int height, int samples)
     {
-        (_gpu, Width, Height, Samples) = (gpu, width, height, samples);
+        _gpu = gpu;
+        Width = width;
+        Height = height;
+        Samples = samples;
         var gl = gpu.GL;
         Color = NewTexture(InternalFormat.Rgba8, PixelFormat.Rgba, PixelType.UnsignedByte);
         _depth = NewTexture(InternalFormat.DepthComponent24, PixelFormat.DepthComponent, PixelType.UnsignedInt);

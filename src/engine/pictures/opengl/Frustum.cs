@@ -10,7 +10,12 @@ internal struct Frustum
     public Frustum(in Matrix4x4 worldToClip)
     {
         var (x, y, z, w) = (Column(worldToClip, 0), Column(worldToClip, 1), Column(worldToClip, 2), Column(worldToClip, 3));
-        (_left, _right, _bottom, _top, _near, _far) = (Plane(w + x), Plane(w - x), Plane(w + y), Plane(w - y), Plane(w + z), Plane(w - z));
+        _left = Plane(w + x);
+        _right = Plane(w - x);
+        _bottom = Plane(w + y);
+        _top = Plane(w - y);
+        _near = Plane(w + z);
+        _far = Plane(w - z);
 
         static Vector4 Column(in Matrix4x4 m, int i) => new(m[0, i], m[1, i], m[2, i], m[3, i]);
         static Vector4 Plane(Vector4 plane) => plane / MathF.Max(new Vector3(plane.X, plane.Y, plane.Z).Length(), 1e-20f);

@@ -25,7 +25,9 @@ internal sealed class GpuMaterial : GpuCopy
 
     private GpuMaterial(Gpu gpu, GpuPrograms programs, Material material, MaterialValues? overrides)
     {
-        (_programs, _material, _overrides) = (programs, material, overrides);
+        _programs = programs;
+        _material = material;
+        _overrides = overrides;
         _block = new ValueBlock(gpu, GpuPrograms.MaterialBlock, GpuPrograms.MaterialValuesUnit);
     }
 
@@ -97,7 +99,8 @@ internal sealed class GpuMaterial : GpuCopy
         else
         {
             Log.Error($"{_material} wants the shader {_material.Shader}, which does not exist.");
-            _shader = Shaders.Find(Shaders.Error) ?? throw new InvalidOperationException($"The shader {Shaders.Error} is missing from content/shaders.");
+            _shader = Shaders.Find(Shaders.Error)
+                ?? throw new InvalidOperationException($"The shader {Shaders.Error} is missing from content/shaders.");
         }
         Array.Clear(_variants);
         _keywords = string.Join(' ', _shader.Keywords.Where(_material.HasKeyword).Concat(_shader.IsLit ? Shortcuts() : []));

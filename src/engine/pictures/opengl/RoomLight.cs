@@ -42,7 +42,9 @@ internal sealed class RoomLight(GL gl) : IDisposable
         {
             // The light of the room before would lie over this one until its own is measured.
             Forget();
-            (_scene, _measuring, _lastLook) = (world.Scenes.Active, null, double.NegativeInfinity);
+            _scene = world.Scenes.Active;
+            _measuring = null;
+            _lastLook = double.NegativeInfinity;
         }
         if (_measuring is { IsCompleted: true } done)
         {
@@ -130,7 +132,8 @@ internal sealed class RoomLight(GL gl) : IDisposable
                 {
                     var material = part < renderer.SharedMaterials.Length ? renderer.SharedMaterials[part].OrNone() : null;
                     state.Add(material?.Version ?? 0);
-                    if (material?.HasKeyword(Shader.BlendKeyword) != true) _shapes.Add(new LitShape(mesh, part, renderer.DrawnAt, material));
+                    if (material?.HasKeyword(Shader.BlendKeyword) != true)
+                        _shapes.Add(new LitShape(mesh, part, renderer.DrawnAt, material));
                 }
             }
         return all;

@@ -149,7 +149,9 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
             _preparation.End();
         }
         _sheets.DrawOverlays(ref _statistics);
-        (HasNewPicture, _showsOverlaysAlone, _lastDrawn) = (true, _cameras.Count == 0, _gpu.Frame);
+        HasNewPicture = true;
+        _showsOverlaysAlone = _cameras.Count == 0;
+        _lastDrawn = _gpu.Frame;
         (_hasPicture, IsPreparing) = (true, false);
     }
 

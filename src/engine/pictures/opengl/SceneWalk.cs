@@ -69,7 +69,14 @@ internal sealed class SceneWalk(Gpu gpu, GpuPrograms programs) : IDisposable
         var pose = Vector4.Zero;
         if (renderer is SkinnedMeshRenderer skinned) pose = WritePose(skinned, source, ref flags);
         else flags &= ~(ShaderFlags.Bones | ShaderFlags.Shapes);
-        return new DrawItem { Renderer = renderer, Mesh = mesh, Flags = flags, Pose = pose, Mirrored = renderer.DrawnAt.GetDeterminant() < 0 };
+        return new DrawItem
+        {
+            Renderer = renderer,
+            Mesh = mesh,
+            Flags = flags,
+            Pose = pose,
+            Mirrored = renderer.DrawnAt.GetDeterminant() < 0,
+        };
     }
 
     private void AddSeen(DrawItem item, float tolerance, float distance, float radius)

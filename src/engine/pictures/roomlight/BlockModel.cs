@@ -16,7 +16,11 @@ internal sealed class BlockModel
 
     public BlockModel(Vector3 corner, float side, int width, int height, int depth)
     {
-        (Corner, Side, Width, Height, Depth) = (corner, side, width, height, depth);
+        Corner = corner;
+        Side = side;
+        Width = width;
+        Height = height;
+        Depth = depth;
         _cells = new byte[width * height * depth];
     }
 

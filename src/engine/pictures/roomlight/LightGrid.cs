@@ -86,7 +86,10 @@ internal sealed class LightGrid
                     var at = (z * Height + y) * Width + x;
                     var place = Corner + new Vector3(x, y, z) * Spacing;
                     if (isBuried[at] = blocks.IsSolid(place)) continue;
-                    var (sum, side, open, near) = (Vector3.Zero, Vector3.Zero, 0, 0);
+                    var sum = Vector3.Zero;
+                    var side = Vector3.Zero;
+                    var open = 0;
+                    var near = 0;
                     foreach (var way in Ways)
                     {
                         Vector3 light;
@@ -160,13 +163,25 @@ internal sealed class LightGrid
                 foreach (var other in neighbours[..count])
                     if (!was[other]) least = MathF.Min(least, _open[other]);
 
-                var (light, side, open, taken) = (Vector3.Zero, Vector3.Zero, 0f, 0);
+                var light = Vector3.Zero;
+                var side = Vector3.Zero;
+                var open = 0f;
+                var taken = 0;
                 foreach (var other in neighbours[..count])
                 {
                     if (was[other] || _open[other] > least + OpenDifference) continue;
-                    (light, side, open, taken) = (light + _light[other], side + _side[other], open + _open[other], taken + 1);
+                    light = light + _light[other];
+                    side = side + _side[other];
+                    open = open + _open[other];
+                    taken = taken + 1;
                 }
-                if (taken > 0) (_light[at], _side[at], _open[at], isBuried[at]) = (light / taken, side / taken, open / taken, false);
+                if (taken > 0)
+                {
+                    _light[at] = light / taken;
+                    _side[at] = side / taken;
+                    _open[at] = open / taken;
+                    isBuried[at] = false;
+                }
             }
         }
     }
@@ -178,7 +193,9 @@ internal sealed class LightGrid
     /// </summary>
     private void Smooth(BlockModel blocks)
     {
-        var (lightBefore, sideBefore, openBefore) = ((Vector3[])_light.Clone(), (Vector3[])_side.Clone(), (float[])_open.Clone());
+        var lightBefore = (Vector3[])_light.Clone();
+        var sideBefore = (Vector3[])_side.Clone();
+        var openBefore = (float[])_open.Clone();
         Parallel.For(0, Depth, z =>
         {
             for (var y = 0; y < Height; y++)
@@ -186,8 +203,14 @@ internal sealed class LightGrid
                 {
                     var at = (z * Height + y) * Width + x;
                     var place = Corner + new Vector3(x, y, z) * Spacing;
-                    var (light, side, open, weight) = (lightBefore[at], sideBefore[at], openBefore[at], 1f);
-                    var (inLight, inSide, inOpen, inWeight) = (Vector3.Zero, Vector3.Zero, 0f, 0f);
+                    var light = lightBefore[at];
+                    var side = sideBefore[at];
+                    var open = openBefore[at];
+                    var weight = 1f;
+                    var inLight = Vector3.Zero;
+                    var inSide = Vector3.Zero;
+                    var inOpen = 0f;
+                    var inWeight = 0f;
                     for (var i = 0; i < 27; i++)
                     {
                         var (dx, dy, dz) = (i % 3 - 1, i / 3 % 3 - 1, i / 9 - 1);
@@ -210,7 +233,13 @@ internal sealed class LightGrid
                             inWeight += share;
                         }
                     }
-                    if (inWeight > 0) (light, side, open, weight) = (inLight, inSide, inOpen, inWeight);
+                    if (inWeight > 0)
+                    {
+                        light = inLight;
+                        side = inSide;
+                        open = inOpen;
+                        weight = inWeight;
+                    }
                     (_light[at], _side[at], _open[at]) = (light / weight, side / weight, open / weight);
                 }
         });

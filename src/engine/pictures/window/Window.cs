@@ -114,7 +114,9 @@ public sealed unsafe class Window : IDisposable
         SDL_QuitSubSystem(SDL_InitFlags.SDL_INIT_VIDEO);
     }
 
-    /// <summary>A frame does not know whether a key came before or after its text, so where that matters the key gets a frame alone.</summary>
+    /// <summary>
+    /// A frame does not know whether a key came before or after its text, so where that matters the key gets a frame alone.
+    /// </summary>
     private void TakeEvents()
     {
         SDL_Event happened;
@@ -183,7 +185,8 @@ public sealed unsafe class Window : IDisposable
             case SDL_EventType.SDL_EVENT_MOUSE_BUTTON_DOWN when happened.button.which != SDL_TOUCH_MOUSEID:
             case SDL_EventType.SDL_EVENT_MOUSE_BUTTON_UP when happened.button.which != SDL_TOUCH_MOUSEID:
                 // The system counts 1 left, 2 middle, 3 right.
-                input.FeedMouseButton(happened.button.button switch { 1 => 0, 2 => 2, 3 => 1, var other => other - 1 }, happened.button.down);
+                input.FeedMouseButton(
+                    happened.button.button switch { 1 => 0, 2 => 2, 3 => 1, var other => other - 1 }, happened.button.down);
                 break;
             case SDL_EventType.SDL_EVENT_MOUSE_WHEEL:
                 input.FeedWheel(new Vector2(happened.wheel.x, happened.wheel.y));

@@ -2,7 +2,9 @@ using System.Numerics;
 
 namespace Kovra.Engine;
 
-/// <summary>Lets two hands stretch the <see cref="GrabInteractable"/> on its object, within limits by the size that it began with.</summary>
+/// <summary>
+/// Lets two hands stretch the <see cref="GrabInteractable"/> on its object, within limits by the size that it began with.
+/// </summary>
 [OnlyOne]
 public sealed class GrabScaler : Behaviour
 {

@@ -35,7 +35,10 @@ public sealed class HeadsetKeyboard : Behaviour, ILeavesFocus
     {
         var page = new SceneObject("Keys", Transform);
         var panel = page.Add<Image>();
-        (panel.Color, panel.Corners, panel.LineWidth, panel.LineColor) = (Theme.Surface, Theme.PanelCorners, 1, Theme.Line);
+        panel.Color = Theme.Surface;
+        panel.Corners = Theme.PanelCorners;
+        panel.LineWidth = 1;
+        panel.LineColor = Theme.Line;
         panel.Rect.Place = Place.Fill;
         page.Add<ListLayout>(list => list.Padding = new(2 * Theme.Step));
         foreach (var signs in layout)
@@ -63,7 +66,8 @@ public sealed class HeadsetKeyboard : Behaviour, ILeavesFocus
 
     private static Button MakeKey(SceneObject row, string text, float width, Action press)
     {
-        var key = new SceneObject($"Key {text}", row.Transform).Add<Button>(button => (button.Text, button.TextSize) = (text, Theme.LargeText));
+        var key = new SceneObject($"Key {text}", row.Transform)
+            .Add<Button>(button => (button.Text, button.TextSize) = (text, Theme.LargeText));
         key.SceneObject.Add<LayoutSize>(size => (size.Width, size.Grow) = (0, width));
         key.Clicked.AddListener(press);
         return key;

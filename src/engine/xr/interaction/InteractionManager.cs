@@ -1,7 +1,8 @@
 namespace Kovra.Engine;
 
 /// <summary>A hand began or ceased to hover over a thing or to select it. Cancelled: it was not the user who let go.</summary>
-public sealed record InteractionEvent(Interactor Interactor, Interactable Interactable, InteractionManager Manager, bool IsCancelled = false);
+public sealed record InteractionEvent(
+    Interactor Interactor, Interactable Interactable, InteractionManager Manager, bool IsCancelled = false);
 
 /// <summary>
 /// Brings hands and things together: only those with the same manager meet. Every change of who hovers over or selects

@@ -2,7 +2,9 @@ using System.Numerics;
 
 namespace Kovra.Engine;
 
-/// <summary>Shows the ray of the interactor on its object: faint in the air, in the accent colour where a press would do something.</summary>
+/// <summary>
+/// Shows the ray of the interactor on its object: faint in the air, in the accent colour where a press would do something.
+/// </summary>
 [Requires(typeof(LineRenderer))]
 public sealed class RayLine : Behaviour
 {

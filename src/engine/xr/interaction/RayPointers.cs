@@ -39,7 +39,8 @@ public sealed class RayPointers : PointerModule
             Reach = interactor.InterfaceReach,
             WentDown = device.Trigger.WentDown,
             WentUp = device.Trigger.WentUp,
-            Scroll = new Vector2(0, device.Stick.Y * NotchesASecond * world.Clock.UnscaledDelta) + Headset.Of(world).Simulator.WheelOf(side),
+            Scroll = new Vector2(0, device.Stick.Y * NotchesASecond * world.Clock.UnscaledDelta)
+                + Headset.Of(world).Simulator.WheelOf(side),
         });
     }
 

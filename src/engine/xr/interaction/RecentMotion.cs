@@ -15,12 +15,16 @@ internal sealed class RecentMotion
     /// <summary>Added up frame by frame, so that a spin of more than half a turn keeps its direction.</summary>
     public (Vector3 Linear, Vector3 Angular) MeanSpeeds(float seconds)
     {
-        var (way, turn, passed) = (Vector3.Zero, Vector3.Zero, 0f);
+        var way = Vector3.Zero;
+        var turn = Vector3.Zero;
+        var passed = 0f;
         for (var i = _count - 1; i > Math.Max(0, _count - _ring.Length) && (passed < seconds || passed == 0); i--)
         {
             var (later, earlier) = (_ring[i % _ring.Length], _ring[(i - 1) % _ring.Length]);
             var (moved, turned) = later.Pose.SpeedsSince(earlier.Pose, 1);
-            (way, turn, passed) = (way + moved, turn + turned, passed + (float)(later.When - earlier.When));
+            way = way + moved;
+            turn = turn + turned;
+            passed = passed + (float)(later.When - earlier.When);
         }
         return passed > 0 ? (way / passed, turn / passed) : default;
     }

@@ -72,7 +72,8 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
         var step = new Vector3(Tilt(Key.Right, Key.Left), 0, Tilt(Key.Up, Key.Down));
         if (step == default) return;
         var head = headset.Head.FedPose;
-        var place = head.Position + Vector3.Transform(step, Rotation.About(Vector3.UnitY, head.Rotation.ToAngles().Y)) * StepSpeed * seconds;
+        var heading = Rotation.About(Vector3.UnitY, head.Rotation.ToAngles().Y);
+        var place = head.Position + Vector3.Transform(step, heading) * StepSpeed * seconds;
         if (place.Level().Length() < PlayAreaRadius) MoveHead(head with { Position = place });
     }
 

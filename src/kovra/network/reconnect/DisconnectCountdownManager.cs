@@ -29,7 +29,9 @@ public sealed class DisconnectCountdownManager : Behaviour
     {
         // Who leaves the room destroys its manager, and has lost nothing.
         if (isCountingDown || networkManager is { SceneObject.IsBeingDestroyed: true }) return;
-        (isCountingDown, currentTimer, reconnectTimer) = (true, disconnectWaitTime, 0);
+        isCountingDown = true;
+        currentTimer = disconnectWaitTime;
+        reconnectTimer = 0;
         OnCountdownStarted?.Invoke();
     }
 

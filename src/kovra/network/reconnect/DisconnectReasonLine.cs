@@ -34,7 +34,8 @@ public sealed class DisconnectReasonLine : Behaviour
     private void ShowRefusal(string reason) => Show(reason switch
     {
         TokenAuthenticator.DuplicateToken => "You are in this room already, in another window or on another device.",
-        TokenAuthenticator.EmptyToken or TokenAuthenticator.TokenNotAccepted => "The room could not confirm who you are. Try signing in again.",
+        TokenAuthenticator.EmptyToken or TokenAuthenticator.TokenNotAccepted =>
+            "The room could not confirm who you are. Try signing in again.",
         _ => reason,
     });
 

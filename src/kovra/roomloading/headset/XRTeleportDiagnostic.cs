@@ -94,7 +94,8 @@ public sealed class XRTeleportDiagnostic : Behaviour
     private string LayerLine(Component part)
     {
         var layer = part.SceneObject.Layer;
-        return $"Layer: {Verdict(layer == Layers.Find(teleportLayerName), $"is '{Layers.NameOf(layer)}', should be '{teleportLayerName}'")}";
+        var complaint = $"is '{Layers.NameOf(layer)}', should be '{teleportLayerName}'";
+        return $"Layer: {Verdict(layer == Layers.Find(teleportLayerName), complaint)}";
     }
 
     private static string EnabledLine(Component part) => $"Enabled: {Verdict(part.IsActive, "switched off")}";

@@ -55,7 +55,8 @@ public static class XRTeleportPostLoadFixer
         if (manager == null) return;
 
         var mask = TeleportMask;
-        if (mask.IsEmpty) Log.Warning(Prefix + "The XR interaction layer 'Teleport' was not found. Define it among the interaction layers.");
+        if (mask.IsEmpty)
+            Log.Warning(Prefix + "The XR interaction layer 'Teleport' was not found. Define it among the interaction layers.");
         var provider = FindTeleportationProvider(root.Scene, manager);
         foreach (var area in root.FindAllInChildren<TeleportArea>(alsoInactive: true)) ConfigureTeleportInteractable(area, manager, mask);
         foreach (var anchor in root.FindAllInChildren<TeleportAnchor>(alsoInactive: true))
@@ -98,7 +99,8 @@ public static class XRTeleportPostLoadFixer
     }
 
     public static void ConfigureTeleportAnchor(
-        TeleportAnchor? anchor, InteractionManager manager, InteractionMask teleportInteractionLayer, TeleportProvider? teleportationProvider)
+        TeleportAnchor? anchor, InteractionManager manager, InteractionMask teleportInteractionLayer,
+        TeleportProvider? teleportationProvider)
     {
         if (!anchor.Exists()) return;
         ConfigureTeleportInteractable(anchor, manager, teleportInteractionLayer);
