@@ -1,6 +1,9 @@
 namespace Kovra.Launcher;
 
-/// <summary>All of Kovra under virtual screens, with fresh data in one folder, for visitors that a program steers.</summary>
+/// <summary>
+/// A throwaway run of all programs: under virtual screens, with fresh data in one folder, for visitors that a program
+/// steers.
+/// </summary>
 public sealed class Rehearsal : IDisposable
 {
     private readonly List<VirtualScreen> _screens = [];

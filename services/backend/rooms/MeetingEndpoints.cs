@@ -5,7 +5,7 @@ public sealed class MeetingEndpoints(Meetings meetings, Spaces spaces, People pe
 {
     private static readonly TimeSpan UsualLength = TimeSpan.FromHours(1);
 
-    /// <summary>What somebody wants a meeting to be. A new one has no number yet.</summary>
+    /// <summary>The request body that creates or changes a meeting. A new one has no number yet.</summary>
     private sealed record Wish(
         string name, string dateTime, bool useSpace, int[] userIds, string description = "", int? spaceId = null, int? assetBundle = null,
         int? serverId = null, int meetingId = 0);

@@ -3,6 +3,7 @@ namespace Kovra.Backend;
 /// <summary>The spaces that somebody may enter, and what new ones are made of.</summary>
 public sealed class SpaceEndpoints(Spaces spaces, RoomAnswers answers)
 {
+    /// <summary>The request body that creates a space.</summary>
     private sealed record Wish(string name, int capacity, int assetBundleRoomId, int serverId, string description = "");
 
     public void Map(IEndpointRouteBuilder members)

@@ -59,7 +59,7 @@ public sealed class Database : IDisposable
         }
     }
 
-    /// <summary>All of it happens or nothing, and nobody sees it half done.</summary>
+    /// <summary>A transaction: all of it happens or nothing, and nobody sees it half done.</summary>
     public void Together(Action work)
     {
         lock (_turn)
@@ -100,6 +100,7 @@ public static class Rows
 {
     public static string Text(this SqliteDataReader row, string column) => row.GetString(row.GetOrdinal(column));
     public static int Number(this SqliteDataReader row, string column) => row.GetInt32(row.GetOrdinal(column));
+    /// <summary>A bool column.</summary>
     public static bool Truth(this SqliteDataReader row, string column) => row.GetBoolean(row.GetOrdinal(column));
     public static string? TextOrNone(this SqliteDataReader row, string column) =>
         row.IsDBNull(row.GetOrdinal(column)) ? null : row.Text(column);

@@ -20,7 +20,7 @@ internal sealed class DocumentContext(AssetFile file, DocumentContext? outer = n
     /// <summary>For whatever refers to other objects: they may stand further down.</summary>
     public void WhenAllExist(Action action) => _whenAllExist.Add(action);
 
-    /// <summary>The names and values of a map, or null and a mistake when it is none. A name that stands twice counts once.</summary>
+    /// <summary>The names and values of a map, or null and a mistake when it is not a map. A name that stands twice counts once.</summary>
     public IReadOnlyList<(TextNode Key, Node Value)>? Entries(Node node, ObjectPlan plan, string what)
     {
         if (node is TextNode { IsEmpty: true }) return [];

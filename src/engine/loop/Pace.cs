@@ -2,7 +2,7 @@ using System.Diagnostics;
 
 namespace Kovra.Engine;
 
-/// <summary>Runs a world in real time until somebody asks it to end.</summary>
+/// <summary>The main loop: runs a world in real time, at its frame rate, until somebody asks it to end.</summary>
 public sealed class Pace
 {
     private readonly World _world;

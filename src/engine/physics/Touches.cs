@@ -3,7 +3,7 @@ using System.Numerics;
 namespace Kovra.Engine;
 
 /// <summary>
-/// Knows who touches whom, and tells both sides when it begins, goes on and ends. Two colliders that neither a body nor a
+/// Tracks contacts, and tells both sides when one begins, goes on and ends. Two colliders that neither a body nor a
 /// character moves do not report each other, or every zone would report the floor for ever.
 /// </summary>
 internal sealed class Touches

@@ -1,12 +1,12 @@
 namespace Kovra.Engine;
 
-/// <summary>What the plain data of this folder asks of the graphics device, where there is one.</summary>
+/// <summary>What the plain data of this folder asks of the GPU, where there is one.</summary>
 internal interface IGraphicsDevice
 {
     bool IsSettled { get; }
     bool IsPreparing { get; }
 
-    /// <summary>Meshes, textures and materials that take memory on the device.</summary>
+    /// <summary>Meshes, textures and materials that take memory on the GPU.</summary>
     int KeptCount { get; }
 
     /// <summary>Draws into the camera's own target, outside the frame's usual order.</summary>

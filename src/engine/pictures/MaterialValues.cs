@@ -47,6 +47,6 @@ public sealed class MaterialValues
         Version++;
     }
 
-    /// <summary>What the graphics device made of these values together with each material of the renderer.</summary>
+    /// <summary>What the GPU made of these values together with each material of the renderer.</summary>
     internal object?[] DeviceCopies = [];
 }

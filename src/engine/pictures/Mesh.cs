@@ -19,7 +19,7 @@ public record struct BoneWeights(int Bone0, int Bone1, int Bone2, int Bone3, Vec
 public sealed record BlendShape(string Name, Vector3[] PositionOffsets, Vector3[]? NormalOffsets = null);
 
 /// <summary>
-/// Triangles as plain data; the drawing side keeps its own copy on the graphics device. Change the arrays as you like,
+/// Triangles as plain data; the drawing side keeps its own copy on the GPU. Change the arrays as you like,
 /// then call <see cref="MarkChanged"/>. A triangle (a, b, c) faces along cross(b - a, c - a).
 /// </summary>
 public sealed class Mesh : Asset

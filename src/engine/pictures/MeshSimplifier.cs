@@ -6,9 +6,9 @@ namespace Kovra.Engine;
 internal readonly record struct SimplerShape(int[] Triangles, float Error);
 
 /// <summary>
-/// Makes a shape coarser by drawing one corner after another onto a neighbour, those first that change the outline
-/// least. A corner may consist of several vertices where the texture or the shading has a seam; seams and open edges
-/// stay where they are.
+/// Makes a mesh's LODs by edge collapse: draws one corner after another onto a neighbour, those first that change the
+/// outline least. A corner may consist of several vertices where the texture or the shading has a seam; seams and open
+/// edges stay where they are.
 /// </summary>
 internal sealed class MeshSimplifier
 {

@@ -3,7 +3,7 @@ namespace Kovra.Engine;
 /// <summary>Pixels in memory, 8 bits each of red, green, blue and opacity. The top row comes first.</summary>
 public sealed class Picture : Texture
 {
-    /// <summary>Every graphics device takes a side of so many pixels.</summary>
+    /// <summary>Every GPU takes a side of so many pixels.</summary>
     public const int LongestSide = 8192;
 
     private PixelArea _changed;
@@ -25,7 +25,7 @@ public sealed class Picture : Texture
     /// <summary>The colours were multiplied by their opacity already; blend them with one instead of the opacity.</summary>
     public bool IsPremultiplied { get; init; }
 
-    /// <summary>Grows with each change, so that the copy on the graphics device knows when it is old.</summary>
+    /// <summary>Grows with each change, so that the copy on the GPU knows when it is old.</summary>
     public int Version { get; private set; }
 
     public Color ColorAt(int x, int y)
@@ -42,7 +42,7 @@ public sealed class Picture : Texture
         _changed = _changed.Including(area);
     }
 
-    /// <summary>For the one copy on the graphics device: what changed since it asked last.</summary>
+    /// <summary>For the one copy on the GPU: what changed since it asked last.</summary>
     public PixelArea TakeChanges()
     {
         var changed = _changed;

@@ -1,6 +1,6 @@
 namespace Kovra.Engine;
 
-/// <summary>A picture on the graphics device that cameras draw into and materials show. Without a device it stays empty.</summary>
+/// <summary>A picture on the GPU that cameras draw into and materials show. Without a GPU it stays empty.</summary>
 public sealed class RenderTexture : Texture
 {
     public RenderTexture(int width, int height)
@@ -17,6 +17,6 @@ public sealed class RenderTexture : Texture
 
     public void Fill(Color color) => Screen.Current.Device?.Fill(this, color);
 
-    /// <summary>What it shows now, or null without a graphics device.</summary>
+    /// <summary>What it shows now, or null without a GPU.</summary>
     public Picture? Read() => Screen.Current.Device?.Read(this);
 }

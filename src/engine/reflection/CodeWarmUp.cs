@@ -4,7 +4,7 @@ using System.Runtime.CompilerServices;
 namespace Kovra.Engine;
 
 /// <summary>
-/// A method is translated for the processor when it is first called, and a frame that calls hundreds for the first time
+/// A method is compiled by the JIT when it is first called, and a frame that calls hundreds for the first time
 /// stalls. This has it done beforehand.
 /// </summary>
 public static class CodeWarmUp

@@ -50,7 +50,7 @@ public sealed class Resources : IDisposable
         foreach (var loaded in _loads.TakeAll()) (loaded.Resource as Asset)?.Destroy();
     }
 
-    /// <summary>The same without a word in the log, for callers who can say where the name was written.</summary>
+    /// <summary>The same without logging, for callers who can say where the name was written.</summary>
     internal object? Load(Type type, string name, out string? problem)
     {
         var found = Find(type, name);

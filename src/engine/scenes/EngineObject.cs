@@ -4,7 +4,7 @@ namespace Kovra.Engine;
 
 /// <summary>
 /// Whatever can be destroyed while others still hold a reference to it: scene objects, components, textures,
-/// meshes, materials, clips. Ask <see cref="Existence.Exists"/> before use; a destroyed one counts as none.
+/// meshes, materials, clips. Ask <see cref="Existence.Exists"/> before use; a destroyed one counts as null.
 /// </summary>
 public abstract class EngineObject
 {
@@ -43,6 +43,6 @@ public abstract class Asset : EngineObject
 
     protected virtual void Release() { }
 
-    /// <summary>What the graphics device made of it. Freed there, soon after the asset is destroyed or forgotten.</summary>
+    /// <summary>What the GPU made of it. Freed there, soon after the asset is destroyed or forgotten.</summary>
     internal object? DeviceCopy;
 }

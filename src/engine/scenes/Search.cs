@@ -6,7 +6,7 @@ namespace Kovra.Engine;
 /// </summary>
 public static class Search
 {
-    /// <summary>Some component of this class or interface, or none. Which one is open when there are several.</summary>
+    /// <summary>Some component of this class or interface, or null. Which one is open when there are several.</summary>
     public static T? First<T>(bool alsoInactive = false) where T : class => (T?)(object?)First(typeof(T), alsoInactive);
 
     public static Component? First(Type type, bool alsoInactive = false)

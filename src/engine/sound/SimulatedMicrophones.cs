@@ -6,7 +6,7 @@ namespace Kovra.Engine;
 /// A microphone that hears a sound file or a tone over and over, in step with the clock of the world.
 /// </summary>
 /// <param name="Sound">The file's sound; without it a tone.</param>
-/// <param name="Rates">What it takes to; none for any rate.</param>
+/// <param name="Rates">The sample rates that it supports; empty for any rate.</param>
 /// <param name="Insists">Records at its first rate whatever is wished for, as some devices do.</param>
 internal sealed record SimulatedMicrophone(string Name, SoundClip? Sound, float Hertz, int[] Rates, bool Insists);
 

@@ -1,7 +1,8 @@
 namespace Kovra.Engine;
 
 /// <summary>
-/// One playing of a clip. The main thread makes it and puts it into the plan; only the sound thread moves it on.
+/// One playing instance of a clip in the mixer; it has nothing to do with voice chat. The main thread makes it and puts
+/// it into the plan; only the sound thread moves it on.
 /// </summary>
 internal sealed class Voice : Mixed<Voice>
 {

@@ -7,7 +7,7 @@ namespace Kovra.Engine;
 /// </summary>
 internal sealed class CanvasInWorld(Canvas canvas)
 {
-    /// <summary>In units of the canvas: enough to keep a film behind its page, too little to be seen from the side.</summary>
+    /// <summary>In units of the canvas: enough to keep a video behind its page, too little to be seen from the side.</summary>
     private const float FilmDepth = 0.5f;
 
     private readonly Dictionary<TextureImage, Sheet> _films = [];

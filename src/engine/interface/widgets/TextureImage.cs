@@ -3,8 +3,8 @@ using System.Numerics;
 namespace Kovra.Engine;
 
 /// <summary>
-/// Shows any texture, also one that lives on the graphics device, such as a camera's view or a video. Those are shown
-/// through a hole in the canvas, so that a running film does not make the canvas draw.
+/// Shows any texture, also one that lives on the GPU, such as a camera's view or a video. Those are shown
+/// through a hole in the canvas, so that a running video does not make the canvas draw.
 /// </summary>
 public sealed class TextureImage : Graphic
 {

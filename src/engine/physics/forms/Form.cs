@@ -42,7 +42,7 @@ internal struct Impact
     public Vector3 Normal;
 }
 
-/// <summary>The geometry of a collider where it stands now, and how it is hit.</summary>
+/// <summary>A collision shape: the geometry of a collider where it stands now, and how it is hit.</summary>
 internal abstract class Form(Collider owner) : IDynamicTreeProxy, IRayCastable
 {
     public Collider Owner { get; } = owner;

@@ -4,7 +4,7 @@ using Jitter2.Collision.Shapes;
 namespace Kovra.Engine;
 
 /// <summary>
-/// Sizes from scenes and scripts, made fit for the library: whatever is flat, negative or no number at all gets a hair
+/// Sizes from scenes and scripts, made fit for the library: whatever is flat, negative or NaN gets a hair
 /// of size.
 /// </summary>
 internal static class Shapes

@@ -5,7 +5,7 @@ using Jitter2.LinearMath;
 
 namespace Kovra.Engine;
 
-/// <summary>The faces of a mesh, sorted into nested boxes so that a look-up touches only the few that matter.</summary>
+/// <summary>A BVH: the faces of a mesh, sorted into nested boxes so that a look-up touches only the few that matter.</summary>
 internal sealed class TriangleTree
 {
     private const int MostInLeaf = 4, DeepestSorted = 40, DeepestAll = 64;

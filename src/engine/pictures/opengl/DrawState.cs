@@ -2,7 +2,7 @@ using Silk.NET.OpenGL;
 
 namespace Kovra.Engine;
 
-/// <summary>The device's switches as they stand, so that only changes are told.</summary>
+/// <summary>The GPU's switches as they stand, so that only changes are told.</summary>
 internal struct DrawState
 {
     private uint _program;

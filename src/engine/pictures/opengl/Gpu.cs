@@ -2,7 +2,7 @@ using Silk.NET.OpenGL;
 
 namespace Kovra.Engine;
 
-/// <summary>What the graphics device keeps of an asset, or of the values of one renderer.</summary>
+/// <summary>What the GPU keeps of an asset, or of the values of one renderer.</summary>
 internal abstract class GpuCopy
 {
     public required Gpu Gpu { get; init; }
@@ -17,7 +17,7 @@ internal abstract class GpuCopy
 }
 
 /// <summary>
-/// The graphics device and everything that is kept on it. A copy is freed when its asset was destroyed or forgotten,
+/// The GPU and everything that is kept on it. A copy is freed when its asset was destroyed or forgotten,
 /// and when nothing showed it for a while; it is made again when it is needed again.
 /// </summary>
 internal sealed class Gpu(GL gl) : IDisposable
@@ -32,7 +32,7 @@ internal sealed class Gpu(GL gl) : IDisposable
 
     public GL GL { get; } = gl;
 
-    /// <summary>Drawn by the processor: what costs little on a graphics card may cost much here.</summary>
+    /// <summary>Software rendering on the CPU: what costs little on a GPU may cost much here.</summary>
     public bool IsSoftware { get; } = gl.GetStringS(StringName.Renderer) is var name
         && (name.Contains("llvmpipe", StringComparison.OrdinalIgnoreCase) || name.Contains("softpipe", StringComparison.OrdinalIgnoreCase)
             || name.Contains("SwiftShader", StringComparison.OrdinalIgnoreCase));

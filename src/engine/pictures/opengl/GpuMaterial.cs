@@ -4,7 +4,7 @@ using Silk.NET.OpenGL;
 namespace Kovra.Engine;
 
 /// <summary>
-/// A material as the device needs it, together with what one renderer may put in place of its values: the program for
+/// A material as the GPU needs it, together with what one renderer may put in place of its values: the program for
 /// each variant, a block of numbers, and textures in the order of the shader's properties.
 /// </summary>
 internal sealed class GpuMaterial : GpuCopy

@@ -5,14 +5,14 @@ using Silk.NET.OpenGL;
 namespace Kovra.Engine;
 
 /// <summary>
-/// A mesh on the device: one buffer for each kind of vertex data that it has, and one for its triangles. A mesh that
-/// stays as it is gets coarser shapes after a while, for when it is seen from far away.
+/// A mesh on the GPU: one buffer for each kind of vertex data that it has, and one for its triangles. A mesh that
+/// stays as it is gets LODs after a while, for when it is seen from far away.
 /// </summary>
 internal sealed unsafe class GpuMesh : GpuCopy
 {
     private const int Kinds = 5;
 
-    /// <summary>Smaller parts cost too little to be made coarser.</summary>
+    /// <summary>Smaller parts cost too little to get LODs.</summary>
     private const int FewestTriangles = 300;
     private const int FramesToSettle = 30;
 
@@ -163,7 +163,7 @@ internal sealed unsafe class GpuMesh : GpuCopy
         for (var part = 0; part < _parts.Length; part++) Write(_parts[part].Full, mesh.Triangles[part]);
     }
 
-    /// <summary>Begins to make coarser shapes once the mesh has settled, and takes them over when they are there.</summary>
+    /// <summary>Begins to make LODs once the mesh has settled, and takes them over when they are there.</summary>
     private void Refine(Mesh mesh)
     {
         if (_simplifying == null)

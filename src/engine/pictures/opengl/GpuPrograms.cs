@@ -3,7 +3,7 @@ using Silk.NET.OpenGL;
 
 namespace Kovra.Engine;
 
-/// <summary>Turns shader texts into programs of the device: one for each combination of keywords and flags that is used.</summary>
+/// <summary>Turns shader texts into programs of the GPU: one for each combination of keywords and flags that is used.</summary>
 internal sealed class GpuPrograms(Gpu gpu) : IDisposable
 {
     // Places that every program and everyone who draws agree on.

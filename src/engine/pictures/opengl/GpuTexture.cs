@@ -4,7 +4,7 @@ using Silk.NET.OpenGL;
 namespace Kovra.Engine;
 
 /// <summary>
-/// A texture on the device. Its first row is the lowest, as the device wants it. Its bytes stay as they are, and shaders
+/// A texture on the GPU. Its first row is the lowest, as the GPU wants it. Its bytes stay as they are, and shaders
 /// turn them into light: software drawing reads plain bytes much faster than colours that it has to convert.
 /// </summary>
 internal sealed unsafe class GpuTexture : GpuCopy
@@ -119,7 +119,7 @@ internal sealed unsafe class GpuTexture : GpuCopy
         if (isNew)
             gl.TexImage2D(Target, 0, InternalFormat.Rgba8, width, (uint)area.Height, 0, PixelFormat.Rgba, PixelType.UnsignedByte, null);
         var strip = ArrayPool<byte>.Shared.Rent(Math.Max(StripBytes, rowBytes));
-        // The device counts rows from below.
+        // The GPU counts rows from below.
         for (var bottom = area.Bottom; bottom > area.Top;)
         {
             var rows = Math.Min(strip.Length / rowBytes, bottom - area.Top);
@@ -134,7 +134,7 @@ internal sealed unsafe class GpuTexture : GpuCopy
 
     private void Upload(CubeTexture cube)
     {
-        // Seen from inside, with the top row first, is how the device wants the sides of a cube.
+        // Seen from inside, with the top row first, is how the GPU wants the sides of a cube.
         for (var side = 0; side < cube.Sides.Count; side++)
             fixed (byte* pixels = cube.Sides[side].Pixels)
                 Gpu.GL.TexImage2D(TextureTarget.TextureCubeMapPositiveX + side, 0, InternalFormat.Rgba8,

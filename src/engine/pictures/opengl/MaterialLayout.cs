@@ -4,7 +4,7 @@ using System.Text;
 namespace Kovra.Engine;
 
 /// <summary>
-/// How the values of a material lie in the memory of the device: vectors first, then the tiling of each texture, then
+/// How the values of a material lie in the memory of the GPU: vectors first, then the tiling of each texture, then
 /// single numbers. The same order declares them to the shader.
 /// </summary>
 internal static class MaterialLayout
@@ -42,7 +42,7 @@ internal static class MaterialLayout
             if (property.Kind == ShaderPropertyKind.Texture) Add(valueOf(Material.TilingOf(property.Name)) ?? new Vector4(1, 1, 0, 0));
         foreach (var property in shader.Properties)
             if (property.Kind == ShaderPropertyKind.Float) numbers.Add((valueOf(property.Name) ?? property.Default).X);
-        // The device reads whole groups of four.
+        // The GPU reads whole groups of four.
         while (numbers.Count % 4 != 0) numbers.Add(0);
         return [.. numbers];
 

@@ -4,7 +4,7 @@ using Silk.NET.OpenGL;
 namespace Kovra.Engine;
 
 /// <summary>
-/// Where everything stands and how it is bent, for the device to read while it draws: a long list of numbers in groups
+/// Where everything stands and how it is bent, for the GPU to read while it draws: a long list of numbers in groups
 /// of four. An object takes four groups; bones take three each.
 /// </summary>
 internal sealed unsafe class ObjectTable : IDisposable
@@ -39,7 +39,7 @@ internal sealed unsafe class ObjectTable : IDisposable
     public void Upload()
     {
         _gl.BindBuffer(BufferTargetARB.TextureBuffer, _buffer);
-        // New memory each time: the device may still be reading what the last camera left.
+        // New memory each time: the GPU may still be reading what the last camera left.
         _gl.BufferData(BufferTargetARB.TextureBuffer, (nuint)(_groups.Length * sizeof(Vector4)), null, BufferUsageARB.StreamDraw);
         _gl.BufferSubData<Vector4>(BufferTargetARB.TextureBuffer, 0, _groups.AsSpan(0, Count));
         _gl.ActiveTexture(TextureUnit.Texture0 + GpuPrograms.ObjectsUnit);

@@ -3,8 +3,8 @@ using Silk.NET.OpenGL;
 namespace Kovra.Engine;
 
 /// <summary>
-/// A driver translates a shader when something is first drawn with it, which takes a software driver a tenth of a second
-/// for each. So what will soon be seen is drawn once beforehand, one variant at a time, where nobody sees it.
+/// Shader warm-up. A driver compiles a shader when something is first drawn with it, which takes a software driver a
+/// tenth of a second for each. So what will soon be seen is drawn once beforehand, one variant at a time, off screen.
 /// </summary>
 internal sealed class Rehearsals(Gpu gpu, GpuPrograms programs, DrawingQuality quality) : IDisposable
 {

@@ -87,7 +87,7 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
         return ReadPixels(_screen.Width, _screen.Height);
     }
 
-    /// <summary>Waits until the device has drawn all that it was given.</summary>
+    /// <summary>Waits until the GPU has drawn all that it was given.</summary>
     public void Finish() => _gl.Finish();
 
     public void Dispose()
@@ -131,7 +131,7 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
 
         HasNewPicture = false;
         IsPreparing = _hasPicture && _cameras.Count > 0 && _preparation.TakesFrame(_cameras[0], ref _statistics);
-        // No picture is shown that would set the device to work.
+        // No picture is shown that would set the GPU to work.
         if (IsPreparing) _gl.Flush();
         else if (!_showsOverlaysAlone || _cameras.Count > 0 || !_sheets.AreUnchanged) DrawScreen();
         else if (!_rehearsals.AreDone && _gpu.Frame - _lastDrawn > CalmFrames) _views.Rehearse(_rehearsals, _picture.IsSmoothed);

@@ -3,7 +3,7 @@ using System.Diagnostics;
 namespace Kovra.Engine;
 
 /// <summary>
-/// The first picture of a scene needs all its meshes, textures and shaders on the device, the light of its sky and its
+/// The first picture of a scene needs all its meshes, textures and shaders on the GPU, the light of its sky and its
 /// shadows: several frames' worth of work. This does it a portion in each frame, while the window keeps what it showed.
 /// </summary>
 internal sealed class ScenePreparation(World world, Rehearsals rehearsals, CameraPainter views, ScreenPicture picture) : IDisposable

@@ -17,7 +17,7 @@ internal sealed class SceneWalk(Gpu gpu, GpuPrograms programs) : IDisposable
 
     public int Count { get; private set; }
 
-    /// <summary>All that was seen has its coarser shapes.</summary>
+    /// <summary>All that was seen has its LODs.</summary>
     public bool IsSettled { get; private set; } = true;
 
     public void Go(World world, Camera camera, in Sight view, in Sight? sun)
@@ -119,7 +119,7 @@ internal sealed class SceneWalk(Gpu gpu, GpuPrograms programs) : IDisposable
             : GpuMaterial.Of(gpu, programs, NoMaterial, null, 0);
     }
 
-    /// <summary>Bones and the blend shapes in use, for the device: where they stand in the table, and how many shapes.</summary>
+    /// <summary>Bones and the blend shapes in use, for the GPU: where they stand in the table, and how many shapes.</summary>
     private Vector4 WritePose(SkinnedMeshRenderer renderer, Mesh mesh, ref ShaderFlags flags)
     {
         var bones = _objects.Count;

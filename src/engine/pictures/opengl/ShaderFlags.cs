@@ -28,7 +28,7 @@ internal static class ShaderVariants
 }
 
 /// <summary>
-/// What the light of a whole scene needs. Each becomes a #define: a processor that stands in for a graphics card goes
+/// What the light of a whole scene needs. Each becomes a #define: a CPU that stands in for a GPU goes
 /// through every branch of a shader, taken or not.
 /// </summary>
 [Flags]

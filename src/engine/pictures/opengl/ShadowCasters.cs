@@ -37,7 +37,7 @@ internal sealed class ShadowCasters(Gpu gpu)
     public void AddStill(in DrawItem item)
     {
         Still.Add(item, 0);
-        // Not its triangles: a coarser shape throws the same shadow, and a room's shapes come in over many frames.
+        // Not its triangles: a coarser LOD throws the same shadow, and a room's LODs come in over many frames.
         _stillState.Add(HashCode.Combine(item.Renderer.ShadowForm, item.Material.Number, item.Material.Versions));
     }
 

@@ -3,7 +3,10 @@ using Silk.NET.OpenGL;
 
 namespace Kovra.Engine;
 
-/// <summary>Lays flat textures over a picture: canvases of the interface, and what shows through holes in them.</summary>
+/// <summary>
+/// Draws screen quads ("sheets") over a picture: canvases of the interface, and the video textures ("films") and camera
+/// views that show through holes in them.
+/// </summary>
 internal sealed class SheetPainter : IDisposable
 {
     private readonly Material _page = new(Shaders.Canvas);
@@ -70,7 +73,7 @@ internal sealed class SheetPainter : IDisposable
         if (texture is not CubeTexture) Draw(_film, GpuTexture.Of(_gpu, texture).Id, area);
     }
 
-    /// <summary>The same for a picture of the device, through a shader that works on it.</summary>
+    /// <summary>The same for a picture of the GPU, through a shader that works on it.</summary>
     public void Draw(Material look, uint texture, Rect area) => Draw(look, texture, area, area);
 
     public void Dispose() => _gpu.GL.DeleteVertexArray(_noMesh);

@@ -5,7 +5,7 @@ using Silk.NET.OpenGL;
 namespace Kovra.Engine;
 
 /// <summary>
-/// The numbers of a block of uniforms on the device. Where <see cref="Gpu.ReadsUniformsSlowly"/>, the same memory is a
+/// The numbers of a block of uniforms on the GPU. Where <see cref="Gpu.ReadsUniformsSlowly"/>, the same memory is a
 /// texture too, and pixels take their values from there, four at a time.
 /// </summary>
 internal sealed partial class ValueBlock(Gpu gpu, int place, int unit) : IDisposable

@@ -36,14 +36,14 @@ public sealed class Screen
 
     public DrawingStatistics Statistics { get; internal set; }
 
-    /// <summary>The device has nothing under way in the background: no room's light, no coarser shape, no rehearsal.</summary>
+    /// <summary>The GPU has nothing under way in the background: no room's light, no LOD, no shader warm-up.</summary>
     public bool IsSettled => Device?.IsSettled ?? true;
 
-    /// <summary>A scene has just come in. The window keeps its last picture for a few frames, until the device is ready for it.</summary>
+    /// <summary>A scene has just come in. The window keeps its last picture for a few frames, until the GPU is ready for it.</summary>
     public bool IsPreparing => Device?.IsPreparing ?? false;
 
     /// <summary>
-    /// Something like this will be drawn soon. While a page covers the screen and the user does nothing, the device gets
+    /// Something like this will be drawn soon. While a page covers the screen and the user does nothing, the GPU gets
     /// ready for it, so that its first sight does not stall a frame.
     /// </summary>
     public void Rehearse(Mesh mesh, Material material, bool receivesShadows = true) => Device?.Rehearse(mesh, material, receivesShadows);

@@ -47,7 +47,7 @@ public sealed class TrackedHand
     public bool IsTracked { get; private set; }
     public bool FedIsTracked { get; set; }
 
-    /// <summary>None for the wrist.</summary>
+    /// <summary>Null for the wrist.</summary>
     public static HandJoint? ParentOf(HandJoint joint)
     {
         if (joint == HandJoint.Wrist) return null;

@@ -30,7 +30,7 @@ public static class InteractionLayers
     /// <summary>Empty when no layer has this name.</summary>
     public static InteractionMask MaskOf(string name) => new(Find(name) is >= 0 and var layer ? 1 << layer : 0);
 
-    /// <summary>As scene documents write them: "Default, Teleport" or "all". None when a name is unknown.</summary>
+    /// <summary>As scene documents write them: "Default, Teleport" or "all". Null when a name is unknown.</summary>
     internal static InteractionMask? Read(string text)
     {
         if (text == "all") return InteractionMask.All;

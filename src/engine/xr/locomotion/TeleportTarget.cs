@@ -10,7 +10,7 @@ public abstract class TeleportTarget : Interactable
     /// <summary>Left empty, it is the first one there is.</summary>
     public TeleportProvider? Provider { get => field.OrNone(); set; }
 
-    /// <summary>Where somebody who points like this would stand, and facing which way; none where nobody can stand.</summary>
+    /// <summary>Where somebody who points like this would stand, and facing which way; null where nobody can stand.</summary>
     internal abstract (Vector3 Feet, float? Heading)? DestinationOf(RayHit hit);
 
     protected override void OnSelectExited(InteractionEvent happened)
