@@ -1,4 +1,5 @@
 using System.Collections.Concurrent;
+using System.Runtime.CompilerServices;
 using System.Text.Json;
 using Kovra.API.Models;
 using Kovra.Engine;
@@ -16,9 +17,10 @@ public sealed partial class ApiEngineRunner : Behaviour
     private const float SecondsBetweenTries = 0.25f;
 
     private static readonly JsonSerializerOptions LookupJson = new() { IncludeFields = true, PropertyNameCaseInsensitive = true };
-    private static readonly ConcurrentQueue<Action> MainThreadQueue = [];
     private static readonly BypassCertificateHandler Certificates = new();
-    private static ApiEngineRunner? _instance;
+
+    // Not a service of the world: other threads ask for it, and services are for the main loop alone.
+    private static readonly ConditionalWeakTable<World, ConcurrentQueue<Action>> MainThreadQueues = [];
 
     private readonly Dictionary<string, Picture> _imageCache = [];
 
@@ -27,21 +29,23 @@ public sealed partial class ApiEngineRunner : Behaviour
     private readonly Queue<string> _imageQueue = [];
     private int _activeImageDownloads;
 
-    public static ApiEngineRunner Instance => _instance.OrNone() ?? new SceneObject(nameof(ApiEngineRunner)).Add<ApiEngineRunner>();
+    public static ApiEngineRunner Instance => SceneSingleton.GetOrCreate<ApiEngineRunner>();
 
     /// <summary>From any thread. Actions run in the order in which they came, in the next frame at the latest.</summary>
     public static void RunOnMainThread(Action? action)
     {
         if (action == null) return;
-        MainThreadQueue.Enqueue(action);
+        var world = World.Current;
+        MainThreadQueues.GetOrCreateValue(world).Enqueue(action);
         // Only the main loop may make the runner.
-        if (!_instance.Exists()) World.Current.MainLoop.Post(static () => _ = Instance);
+        world.MainLoop.Post(static () => _ = Instance);
     }
 
     /// <summary>Also runs what these actions queue. After one that fails, the rest waits for the next frame.</summary>
     public static void DrainMainThreadQueue()
     {
-        while (MainThreadQueue.TryDequeue(out var action)) action();
+        var queue = MainThreadQueues.GetOrCreateValue(World.Current);
+        while (queue.TryDequeue(out var action)) action();
     }
 
     /// <summary>Gives a picture that others may use as well, or none when it cannot be had. At once when it is known already.</summary>
@@ -100,7 +104,7 @@ public sealed partial class ApiEngineRunner : Behaviour
 
     protected override void OnCreated()
     {
-        if (SceneSingleton.Register(ref _instance, this)) SceneObject.KeepAcrossScenes();
+        if (SceneSingleton.Register(this)) SceneObject.KeepAcrossScenes();
     }
 
     protected override void Tick() => DrainMainThreadQueue();

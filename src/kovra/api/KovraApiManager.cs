@@ -13,9 +13,7 @@ namespace Kovra.API;
 /// </remarks>
 public sealed partial class KovraApiManager : Behaviour
 {
-    private static KovraApiManager? _instance;
-
-    public static KovraApiManager Instance => _instance.OrNone() ?? new SceneObject(nameof(KovraApiManager)).Add<KovraApiManager>();
+    public static KovraApiManager Instance => SceneSingleton.GetOrCreate<KovraApiManager>();
 
     public static KovraApi Api => KovraApi.Instance;
     public static ApiEngineRunner EngineRunner => ApiEngineRunner.Instance;
@@ -39,7 +37,7 @@ public sealed partial class KovraApiManager : Behaviour
 
     protected override void OnCreated()
     {
-        if (SceneSingleton.Register(ref _instance, this)) SceneObject.KeepAcrossScenes();
+        if (SceneSingleton.Register(this)) SceneObject.KeepAcrossScenes();
     }
 
     private static void LogFailure(string what, string message) => Log.Error($"[KovraApiManager] {what}: {message}");

@@ -6,8 +6,6 @@ using Kovra.Engine;
 /// </summary>
 public sealed partial class UiManager : Behaviour
 {
-    private static UiManager? _instance;
-
     public List<SceneObject?> panels = [];
     public Label? txtAppVersion;
 
@@ -15,7 +13,7 @@ public sealed partial class UiManager : Behaviour
     public SceneObject? backButton, settingsButton, exitButton;
 
     /// <summary>None outside the lobby.</summary>
-    public static UiManager? Instance => _instance.OrNone();
+    public static UiManager? Instance => SceneSingleton.Get<UiManager>();
 
     /// <summary>The first of this name in the active scene, depth first, shown or not.</summary>
     public static SceneObject? FindLobbyUiObject(string objectName) =>
@@ -53,7 +51,7 @@ public sealed partial class UiManager : Behaviour
 
     public void OnDashboardToSettingsClicked() => NavigationManager.Instance?.NavigateTo(NavigationManager.SettingsPanel, true);
 
-    protected override void OnCreated() => SceneSingleton.Register(ref _instance, this);
+    protected override void OnCreated() => SceneSingleton.Register(this);
 
     protected override void OnEnabled() => SubscribeAddressableEvents();
     protected override void OnDisabled() => UnsubscribeAddressableEvents();

@@ -36,7 +36,7 @@ public sealed partial class AddressableSceneLoader : Behaviour
     private enum LoadingPhase { None, Download, Load }
 
     /// <summary>None before the lobby has made it.</summary>
-    public static AddressableSceneLoader? Instance => World.Exists ? World.Current.Service<Registered>().Loader.OrNone() : null;
+    public static AddressableSceneLoader? Instance => SceneSingleton.Get<AddressableSceneLoader>();
 
     // In the order of a join. Texts are the room's address; progress goes from 0 to 1 and never falls within one attempt.
     public SceneEvent<string, RoomListItem?> OnDownloadStarted { get; } = new();
@@ -128,7 +128,7 @@ public sealed partial class AddressableSceneLoader : Behaviour
             Destroy();
             return;
         }
-        SceneObject.World.Service<Registered>().Loader = this;
+        SceneSingleton.Replace(this);
         SceneObject.KeepAcrossScenes();
         EnsureAddressablesCache();
     }
@@ -224,9 +224,4 @@ public sealed partial class AddressableSceneLoader : Behaviour
     private static void LogWarning(string message) => Log.Warning(Prefix + message);
 
     private static void LogError(string message) => Log.Error(Prefix + message);
-
-    private sealed class Registered
-    {
-        public AddressableSceneLoader? Loader;
-    }
 }

@@ -3,12 +3,12 @@ using Kovra.Engine;
 /// <summary>Does something later, also when the scene that asked for it is gone by then.</summary>
 public sealed class DelayedActionRunner : Behaviour
 {
-    private static DelayedActionRunner? _instance;
-
-    public static DelayedActionRunner Instance => _instance.OrNone() ?? (_instance = Make());
+    public static DelayedActionRunner Instance => SceneSingleton.Get<DelayedActionRunner>() ?? Make();
 
     /// <summary>After so many seconds of game time.</summary>
     public void RunDelayed(float delay, Action? callback) => StartRoutine(Run(delay, callback));
+
+    protected override void OnCreated() => SceneSingleton.Register(this);
 
     private static IEnumerator<Wait> Run(float delay, Action? callback)
     {

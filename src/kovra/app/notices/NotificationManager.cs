@@ -3,8 +3,6 @@ using Kovra.Engine;
 /// <summary>Shows the user one short notice at a time. It lives in the lobby scene.</summary>
 public sealed class NotificationManager : Behaviour
 {
-    private static NotificationManager? _instance;
-
     public Label? notificationText;
 
     /// <summary>With the triggers "Show" and "Hide".</summary>
@@ -14,7 +12,7 @@ public sealed class NotificationManager : Behaviour
     private Routine? _activeNotificationRoutine;
 
     /// <summary>None outside the lobby.</summary>
-    public static NotificationManager? Instance => _instance.OrNone();
+    public static NotificationManager? Instance => SceneSingleton.Get<NotificationManager>();
 
     /// <summary>Takes the place of the notice that is shown.</summary>
     public void ShowNotification(string message, float duration = 5)
@@ -30,7 +28,7 @@ public sealed class NotificationManager : Behaviour
         Switch(from: "Show", to: "Hide");
     }
 
-    protected override void OnCreated() => SceneSingleton.Register(ref _instance, this);
+    protected override void OnCreated() => SceneSingleton.Register(this);
 
     private IEnumerator<Wait> Show(string message, float duration)
     {

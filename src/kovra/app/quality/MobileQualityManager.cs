@@ -23,7 +23,7 @@ public static class MobileQualityManager
 
     public static IReadOnlyList<string> TierNames { get; } = Enum.GetNames<Tier>();
 
-    public static Tier CurrentTier { get; private set; }
+    public static Tier CurrentTier => World.Current.Service<Applied>().Tier;
 
     /// <summary>On every device with a user. A room server draws nothing and keeps the engine's own values.</summary>
     public static bool IsActive =>
@@ -45,7 +45,7 @@ public static class MobileQualityManager
     public static void Apply(Tier tier)
     {
         if (!Enum.IsDefined(tier)) tier = Tier.Best;
-        CurrentTier = tier;
+        World.Current.Service<Applied>().Tier = tier;
         World.Current.Data.Saves.Save(SaveKey, (int)tier);
 
         var (preset, screen) = (Presets[(int)tier], Screen.Current);
@@ -76,5 +76,10 @@ public static class MobileQualityManager
         var native = DevicePlatform.NativeDisplaySize;
         if (native is { X: > 0, Y: > 0 } && (screen.Width < native.X || screen.Height < native.Y))
             screen.Resize((int)native.X, (int)native.Y);
+    }
+
+    private sealed class Applied
+    {
+        public Tier Tier;
     }
 }

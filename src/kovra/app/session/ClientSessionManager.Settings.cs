@@ -6,7 +6,7 @@ public static partial class ClientSessionManager
     public static readonly int[] FrameRateOptions = [60, 72, 90, 120];
 
     /// <summary>After a setting was written, so that open settings screens show it.</summary>
-    public static SceneEvent SettingsChanged { get; } = new();
+    public static SceneEvent SettingsChanged => World.Current.Service<Events>().SettingsChanged;
 
     /// <summary>0 to 2, for everything that is heard.</summary>
     public static float MasterVolume
@@ -167,5 +167,10 @@ public static partial class ClientSessionManager
         World.Current.Data.Preferences.Set(preference, name);
         World.Current.Data.Preferences.Save();
         SettingsChanged.Invoke();
+    }
+
+    private sealed class Events
+    {
+        public readonly SceneEvent SettingsChanged = new();
     }
 }

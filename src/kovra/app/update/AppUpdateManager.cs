@@ -11,7 +11,6 @@ public sealed class AppUpdateManager : Behaviour
 {
     private const long PackageSizeLimit = 4L << 30;
     private const float SecondsBetweenSpeeds = 0.25f;
-    private static AppUpdateManager? _instance;
 
     public bool autoStartDownload = true;
     public bool blockAppWhileOutdated = true;
@@ -37,7 +36,7 @@ public sealed class AppUpdateManager : Behaviour
 
     /// <summary>The lobby's own one; a bare one, which works without showing anything, where a scene has none.</summary>
     public static AppUpdateManager Instance =>
-        _instance.OrNone()
+        SceneSingleton.Get<AppUpdateManager>()
         ?? Search.First<AppUpdateManager>(alsoInactive: true)
         ?? new SceneObject(nameof(AppUpdateManager)).Add<AppUpdateManager>();
 
@@ -136,7 +135,7 @@ public sealed class AppUpdateManager : Behaviour
 
     protected override void OnCreated()
     {
-        if (!SceneSingleton.Register(ref _instance, this)) return;
+        if (!SceneSingleton.Register(this)) return;
         outOfDatePanel?.ActiveSelf = false;
         downloadButton?.Clicked.AddListener(StartDownload);
         installButton?.Clicked.AddListener(InstallDownloadedApk);

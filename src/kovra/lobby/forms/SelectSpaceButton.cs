@@ -23,7 +23,7 @@ public sealed class SelectSpaceButton : Behaviour
     private AssetBundleRoom? _roomData;
 
     /// <summary>Any row was clicked; every form that is shown listens.</summary>
-    public static SceneEvent<AssetBundleRoom> OnTemplateRoomSelected { get; } = new();
+    public static SceneEvent<AssetBundleRoom> OnTemplateRoomSelected => World.Current.Service<Events>().OnTemplateRoomSelected;
 
     public static string? ResolveRoomImageUrl(AssetBundleRoom? room) =>
         room?.img is { Length: >= ShortestImageUrl } url ? MediaUrlUtility.NormalizeMediaUrl(url) : null;
@@ -77,5 +77,10 @@ public sealed class SelectSpaceButton : Behaviour
             if (picture != null) Log.Info($"[SelectSpaceButton] Image set for Room {room.id}");
             else Log.Warning($"[SelectSpaceButton] Image download failed for Room {room.id}");
         });
+    }
+
+    private sealed class Events
+    {
+        public readonly SceneEvent<AssetBundleRoom> OnTemplateRoomSelected = new();
     }
 }

@@ -12,7 +12,7 @@ public sealed class SelectMeetingButton : Behaviour
     private Meeting? _meetingData;
 
     /// <summary>The row stays busy until a listener calls <see cref="SetLoading"/>.</summary>
-    public static SceneEvent<Meeting> OnMeetingSelectedEvent { get; } = new();
+    public static SceneEvent<Meeting> OnMeetingSelectedEvent => World.Current.Service<Events>().OnMeetingSelectedEvent;
 
     public void Setup(Meeting? meeting)
     {
@@ -43,4 +43,9 @@ public sealed class SelectMeetingButton : Behaviour
     }
 
     protected override void OnDestroyed() => selectButton?.Clicked.RemoveListener(OnMeetingSelected);
+
+    private sealed class Events
+    {
+        public readonly SceneEvent<Meeting> OnMeetingSelectedEvent = new();
+    }
 }

@@ -6,8 +6,6 @@ public sealed class NavigationManager : Behaviour
 {
     public const string AuthPanel = "AuthPanel", DashboardPanel = "Dashboard_Panel", SettingsPanel = "Settings_Panel";
 
-    private static NavigationManager? _instance;
-
     public string lobbySceneName = "Lobby_Windows";
     public string backButtonName = "Back_Button";
     public string settingsButtonName = "Settings";
@@ -19,7 +17,7 @@ public sealed class NavigationManager : Behaviour
     private int _panelsShown;
     [InScenes] private SceneObject? _backButton, _settingsButton, _exitButton, _logoutButton;
 
-    public static NavigationManager? Instance => _instance.OrNone();
+    public static NavigationManager? Instance => SceneSingleton.Get<NavigationManager>();
 
     [NotInScenes] public string? CurrentPanel => _currentPanel;
 
@@ -121,7 +119,7 @@ public sealed class NavigationManager : Behaviour
         }
     }
 
-    protected override void OnCreated() => SceneSingleton.Register(ref _instance, this);
+    protected override void OnCreated() => SceneSingleton.Register(this);
     protected override void OnEnabled() => SceneObject.World.Scenes.SceneLoaded += OnSceneLoaded;
     protected override void OnDisabled() => SceneObject.World.Scenes.SceneLoaded -= OnSceneLoaded;
 

@@ -18,13 +18,13 @@ public sealed class SelectRoomButton : Behaviour
     private bool _isProcessing;
 
     /// <summary>A row begins to enter its space.</summary>
-    public static SceneEvent<UserSpace> OnRoomSelectedEvent { get; } = new();
+    public static SceneEvent<UserSpace> OnRoomSelectedEvent => World.Current.Service<Events>().OnRoomSelectedEvent;
 
     /// <summary>0 to 1 for the download, then again for the load; 0 at the beginning and at any end.</summary>
-    public static SceneEvent<float> OnDownloadProgress { get; } = new();
+    public static SceneEvent<float> OnDownloadProgress => World.Current.Service<Events>().OnDownloadProgress;
 
     /// <summary>The room stands. The row is usually gone by then, with the lobby.</summary>
-    public static SceneEvent<UserSpace> OnSceneLoaded { get; } = new();
+    public static SceneEvent<UserSpace> OnSceneLoaded => World.Current.Service<Events>().OnSceneLoaded;
 
     [NotInScenes] public TextureImage? RoomIcon => roomIcon;
 
@@ -163,5 +163,12 @@ public sealed class SelectRoomButton : Behaviour
         roomIcon.Texture = sprite;
         if (sprite != null) Log.Info($"[SelectRoomButton] Assigned cached sprite texture for {space.name}");
         else Log.Warning($"[SelectRoomButton] SpriteCache returned NULL sprite for {space.name}");
+    }
+
+    private sealed class Events
+    {
+        public readonly SceneEvent<UserSpace> OnRoomSelectedEvent = new();
+        public readonly SceneEvent<float> OnDownloadProgress = new();
+        public readonly SceneEvent<UserSpace> OnSceneLoaded = new();
     }
 }

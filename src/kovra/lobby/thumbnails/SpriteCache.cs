@@ -11,8 +11,6 @@ public sealed partial class SpriteCache : Behaviour
 {
     private const double CacheTtlHours = 24;
 
-    private static SpriteCache? _instance;
-
     private readonly Dictionary<string, Picture> _runtimeSprites = [];
     private readonly Dictionary<(string Key, string Url, bool HasAlpha), Task<Picture?>> _downloadTasks = [];
 
@@ -20,7 +18,7 @@ public sealed partial class SpriteCache : Behaviour
     public int jpgQuality = 75;
 
     public static SpriteCache Instance =>
-        _instance.OrNone() ?? Search.First<SpriteCache>() ?? new SceneObject(nameof(SpriteCache)).Add<SpriteCache>();
+        SceneSingleton.Get<SpriteCache>() ?? Search.First<SpriteCache>() ?? new SceneObject(nameof(SpriteCache)).Add<SpriteCache>();
 
     /// <summary>Without the network. A picture that was shown for this key before counts, whatever its address and age.</summary>
     public bool TryGetCachedSprite(string? url, string? roomId, [NotNullWhen(true)] out Picture? sprite, bool preserveAlpha = false)
@@ -63,7 +61,7 @@ public sealed partial class SpriteCache : Behaviour
 
     protected override void OnCreated()
     {
-        if (!SceneSingleton.Register(ref _instance, this)) return;
+        if (!SceneSingleton.Register(this)) return;
         SceneObject.KeepAcrossScenes();
         LoadCache();
         StartRoutine(PreWarmRuntimeSprites());

@@ -3,15 +3,13 @@ using Kovra.Engine;
 /// <summary>Makes a headset draw fewer pixels, once for the whole run: a steady frame rate matters more there than sharpness.</summary>
 public sealed class XRPerformanceTuner : Behaviour
 {
-    private static XRPerformanceTuner? _instance;
-
     /// <summary>From 0.5 to 1.5.</summary>
     public float eyeTextureResolutionScale = 0.75f;
 
     /// <summary>From 0.5 to 1.</summary>
     public float renderViewportScale = 0.9f;
 
-    public static XRPerformanceTuner? instance => _instance.OrNone();
+    public static XRPerformanceTuner? instance => SceneSingleton.Get<XRPerformanceTuner>();
 
     public IEnumerator<Wait> ApplyXRPerformanceSettings()
     {
@@ -29,7 +27,7 @@ public sealed class XRPerformanceTuner : Behaviour
 
     protected override void OnCreated()
     {
-        if (SceneSingleton.Register(ref _instance, this)) SceneObject.KeepAcrossScenes();
+        if (SceneSingleton.Register(this)) SceneObject.KeepAcrossScenes();
     }
 
     protected override void OnStarted() => StartRoutine(ApplyXRPerformanceSettings());

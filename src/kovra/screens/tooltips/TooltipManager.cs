@@ -5,7 +5,6 @@ using Kovra.Engine;
 public sealed class TooltipManager : Behaviour
 {
     private static readonly NameHash ShowTrigger = "Show", HideTrigger = "Hide";
-    private static TooltipManager? _instance;
 
     /// <summary>A child of the canvas, with anchors and pivot in the middle.</summary>
     public RectTransform? tooltipPanel;
@@ -25,7 +24,7 @@ public sealed class TooltipManager : Behaviour
     private Routine? showRoutine, hideRoutine;
     private bool isVisible;
 
-    public static TooltipManager? Instance => _instance.OrNone();
+    public static TooltipManager? Instance => SceneSingleton.Get<TooltipManager>();
 
     /// <summary>A negative delay stands for <see cref="showDelay"/>.</summary>
     public void Show(string text, float delay = -1)
@@ -62,7 +61,7 @@ public sealed class TooltipManager : Behaviour
         tooltipPanel?.LayOutNow();
     }
 
-    protected override void OnCreated() => SceneSingleton.Register(ref _instance, this);
+    protected override void OnCreated() => SceneSingleton.Register(this);
 
     protected override void OnStarted()
     {
