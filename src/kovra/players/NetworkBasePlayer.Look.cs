@@ -16,7 +16,9 @@ public abstract partial class NetworkBasePlayer
     public float GetHeadFollowBlend(float normalLerpSpeed) =>
         Time.Delta * (HasLocalVisibleParts ? localFirstPersonHeadFollowSpeed : normalLerpSpeed);
 
-    /// <summary>Who walks faces the look at once. Who stands turns only when the neck has had enough, and then nearly all the way.</summary>
+    /// <summary>
+    /// Who walks faces the look at once. Who stands turns only when the neck has had enough, and then nearly all the way.
+    /// </summary>
     public static void ApplyBodyFollowHeadRotation(Transform? playerRoot, Transform? body, float lookYaw, float thresholdDegrees,
         float rotationSpeed, bool hasMovementInput, ref bool isBodyRotating, float settleAngle)
     {
@@ -56,7 +58,8 @@ public abstract partial class NetworkBasePlayer
     }
 
     /// <summary>Turns a look along with the platform that carries its owner.</summary>
-    public static void ApplyPlatformLookDelta(Quaternion deltaRotation, ref float lookPitch, ref float lookYaw, float pitchMin, float pitchMax)
+    public static void ApplyPlatformLookDelta(
+        Quaternion deltaRotation, ref float lookPitch, ref float lookYaw, float pitchMin, float pitchMax)
     {
         if (Math.Abs(deltaRotation.W) > 0.999999f) return;
         var angles = (deltaRotation * Rotation.FromAngles(lookPitch, lookYaw, 0)).ToAngles();

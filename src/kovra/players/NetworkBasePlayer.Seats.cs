@@ -39,6 +39,7 @@ public abstract partial class NetworkBasePlayer
     /// <summary>Asks for the first free seat, in a room that seats everybody who comes.</summary>
     protected static void SitDownIfRoomSeatsEverybody()
     {
-        if (NetworkSitsManager.Instance is { autoSitPlayers: true } seats && seats.GetEmptySit() is >= 0 and var free) seats.sits[free].Sit();
+        if (NetworkSitsManager.Instance is { autoSitPlayers: true } seats && seats.GetEmptySit() is >= 0 and var free)
+            seats.sits[free].Sit();
     }
 }

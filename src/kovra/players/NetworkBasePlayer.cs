@@ -100,7 +100,8 @@ public abstract partial class NetworkBasePlayer : NetworkComponent, INetworkPlay
         var user = ClientSessionManager.CurrentUser;
         CmdSetUsername(user?.FullName ?? "Debug User");
         RefreshLocalRoomAdmin();
-        AnnounceAvatar(ClientSessionManager.HasSelectedAvatar ? ClientSessionManager.SelectedAvatarId : user?.customer?.selected_avatar ?? 0);
+        var ofAccount = user?.customer?.selected_avatar ?? 0;
+        AnnounceAvatar(ClientSessionManager.HasSelectedAvatar ? ClientSessionManager.SelectedAvatarId : ofAccount);
     }
 
     /// <summary>Where the avatar is loaded. On the owner it runs twice for the first id: ahead of the echo, and with it.</summary>

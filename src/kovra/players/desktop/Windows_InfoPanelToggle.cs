@@ -32,7 +32,8 @@ public sealed class Windows_InfoPanelToggle : Behaviour
 
     protected override void Tick()
     {
-        if (Input.WentDown(toggleKey) && NetworkClient.Active && NetworkClient.LocalPlayer != null && !WindowsInputGate.IsTypingInUI()) Toggle();
+        if (Input.WentDown(toggleKey) && NetworkClient.Active && NetworkClient.LocalPlayer != null && !WindowsInputGate.IsTypingInUI())
+            Toggle();
     }
 
     private static void EnsureRootCanvasVisible(SceneObject panel)

@@ -79,7 +79,8 @@ public sealed partial class Windows_NetworkCharacterController
 
     protected override void ApplyLocalCameraLook()
     {
-        if (CameraHolder is { } holder) ApplyCameraLookRelativeToBody(Transform, modelTransform, holder, playerCamera, rotationX, rotationY);
+        if (CameraHolder is { } holder)
+            ApplyCameraLookRelativeToBody(Transform, modelTransform, holder, playerCamera, rotationX, rotationY);
     }
 
     private static void LockCursor(bool locked) => (Screen.Current.CursorLocked, Screen.Current.CursorVisible) = (locked, !locked);
@@ -91,7 +92,8 @@ public sealed partial class Windows_NetworkCharacterController
     {
         if (playerCamera == null) return;
         var eyes = playerCamera.Transform;
-        if (CameraHolder?.Name != CameraHolderName) eyes.SetParent(new SceneObject(CameraHolderName, Transform).Transform, keepWorldPose: false);
+        if (CameraHolder?.Name != CameraHolderName)
+            eyes.SetParent(new SceneObject(CameraHolderName, Transform).Transform, keepWorldPose: false);
         eyes.Parent!.LocalPosition = new Vector3(0, cameraHeight, 0);
         (eyes.LocalPosition, eyes.LocalRotation) = (cameraLocalOffset, Quaternion.Identity);
     }
