@@ -7,6 +7,7 @@ internal static class Calls
 {
     public static MessageWriter? Begin(NetworkComponent component, CallRule rule, NetworkConnection? target)
     {
+        component.NetworkObject?.RequireOwnWorld();
         if (Refusal(component, rule, target) is { } refusal)
         {
             Log.Warning($"{component}: {rule.Name} was not sent, {refusal}.");

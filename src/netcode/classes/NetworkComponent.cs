@@ -87,6 +87,7 @@ public abstract class NetworkComponent : Behaviour
             _untold |= bit;
             return;
         }
+        NetworkObject?.RequireOwnWorld();
         if (!ServerRuns) return;
         _untold |= bit;
         if (IsServer)

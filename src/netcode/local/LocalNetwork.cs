@@ -40,7 +40,14 @@ internal sealed class LocalServerTransport(bool isHost) : IServerTransport
         _arrived.Clear();
     }
 
-    public void Dispose() => Stop();
+    /// <summary>A server that starts again gets this same transport, and must not hear everything twice.</summary>
+    public void Dispose()
+    {
+        Stop();
+        Connected = null;
+        MessageReceived = null;
+        Disconnected = null;
+    }
 
     public void Disconnect(int connection, DisconnectReason reason = DisconnectReason.ClosedByUs)
     {

@@ -43,10 +43,10 @@ public sealed class NetworkObject : Behaviour
     public bool IsObservedBy(NetworkConnection connection) => Observers.Contains(connection);
 
     /// <summary>On the server: puts the object into a client's hands. It moves the object from then on.</summary>
-    public void GiveTo(NetworkConnection owner) => ServerSession.Of(SceneObject.World).Objects.SetOwner(this, owner);
+    public void GiveTo(NetworkConnection owner) => SetOwner(owner);
 
     /// <summary>On the server: takes the object back into the server's own hands.</summary>
-    public void TakeBack() => ServerSession.Of(SceneObject.World).Objects.SetOwner(this, null);
+    public void TakeBack() => SetOwner(null);
 
     /// <summary>A spawned object of the current world; on a host the server's and the client's are the same.</summary>
     public static NetworkObject? Find(uint networkId)
@@ -107,6 +107,13 @@ public sealed class NetworkObject : Behaviour
         }
     }
 
+    /// <summary>Where several worlds share a process, code that runs in one of them finds the session and singletons of that one.</summary>
+    internal void RequireOwnWorld()
+    {
+        if (SceneObject.World != World.Current)
+            throw new InvalidOperationException($"{this} was acted on from another world. Enter its own first; in a test, use peer.Do.");
+    }
+
     internal void NoteChange() => ServerSession.Of(SceneObject.World).Objects.NoteChange(this);
 
     internal void Notify(Notice notice)
@@ -128,5 +135,11 @@ public sealed class NetworkObject : Behaviour
         _hidden = SceneObject.FindAllInChildren<Renderer>(alsoInactive: true);
         _hidden.RemoveAll(static renderer => !renderer.Enabled);
         foreach (var renderer in _hidden) renderer.Enabled = false;
+    }
+
+    private void SetOwner(NetworkConnection? owner)
+    {
+        RequireOwnWorld();
+        ServerSession.Of(SceneObject.World).Objects.SetOwner(this, owner);
     }
 }
