@@ -1,4 +1,3 @@
-using System.Diagnostics;
 using System.Runtime.CompilerServices;
 using Kovra.Engine;
 using Kovra.Netcode;
@@ -18,9 +17,7 @@ public sealed class TestRoom : ISceneSource, IDisposable
     private readonly TestNetwork? _network;
     private readonly Action<byte[], Channel>? _onSend;
     private readonly Action<SceneObject>? _prepareManager;
-    private readonly List<string> _log = [];
-    private readonly List<string> _errors = [];
-    private readonly List<string> _expected = [];
+    private readonly LogWatcher _log = new();
 
     /// <param name="scene">What stands in the room's scene, on every peer.</param>
     /// <param name="network">Carries real packets; without it, messages go straight from one to the other.</param>
@@ -29,7 +26,6 @@ public sealed class TestRoom : ISceneSource, IDisposable
     {
         _network = network;
         _onSend = onSend;
-        Log.Written += Note;
         Scene = scene;
         _prepareManager = prepareManager;
         Server = new Peer(this);
@@ -41,7 +37,7 @@ public sealed class TestRoom : ISceneSource, IDisposable
     public Action? Scene { get; }
     public Peer Server { get; }
     public List<Peer> Clients { get; } = [];
-    public IReadOnlyList<string> Logged => _log;
+    public IReadOnlyList<string> Logged => _log.Lines;
 
     public Peer Join()
     {
@@ -64,8 +60,8 @@ public sealed class TestRoom : ISceneSource, IDisposable
         return thing.Find<Lamp>()!;
     });
 
-    public void ExpectError(string part) => _expected.Add(part);
-    public void ForgiveErrors(string part) => _errors.RemoveAll(error => error.Contains(part));
+    public void ExpectError(string part) => _log.ExpectError(part);
+    public void ForgiveErrors(string part) => _log.AllowError(part);
 
     public void Frames(int count = 1)
     {
@@ -80,16 +76,8 @@ public sealed class TestRoom : ISceneSource, IDisposable
     public void Seconds(float seconds) => Frames((int)MathF.Round(seconds / 0.02f));
 
     /// <summary>For what other threads help with, such as loading a scene: steps until it is so, and gives up after a minute.</summary>
-    public void Until(Func<bool> condition, [CallerArgumentExpression(nameof(condition))] string what = "")
-    {
-        var patience = Stopwatch.StartNew();
-        while (!condition())
-        {
-            if (patience.Elapsed.TotalMinutes > 1) Assert.Fail($"It never came to this: {what}");
-            Frames();
-            Thread.Sleep(1);
-        }
-    }
+    public void Until(Func<bool> condition, [CallerArgumentExpression(nameof(condition))] string what = "") =>
+        Patience.Until(condition, () => Frames(), what, _log.Tail);
 
     /// <summary>Every scene of the room holds the same.</summary>
     Task<Action<Scene>> ISceneSource.Prepare(string name, IProgress<float> progress, CancellationToken cancellation) =>
@@ -114,16 +102,7 @@ public sealed class TestRoom : ISceneSource, IDisposable
     {
         foreach (var client in Clients) client.World.Dispose();
         Server.World.Dispose();
-        Log.Written -= Note;
-        foreach (var part in _expected)
-            Assert.True(_errors.RemoveAll(error => error.Contains(part)) > 0, $"The expected error never came: {part}");
-        Assert.Empty(_errors);
-    }
-
-    private void Note(LogLevel level, string text)
-    {
-        _log.Add(text);
-        if (level == LogLevel.Error) _errors.Add(text);
+        _log.Dispose();
     }
 
     /// <summary>One process, as it were.</summary>

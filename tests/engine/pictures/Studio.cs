@@ -9,13 +9,11 @@ namespace Kovra.Tests;
 /// </summary>
 internal sealed class Studio : IDisposable
 {
-    private readonly List<string> _errors = [];
-    private readonly List<string> _expected = [];
+    private readonly LogWatcher _log = new();
 
     public Studio(int width = 160, int height = 90)
     {
         World = new World(new LaunchSettings { Display = DisplayKind.Offscreen, WindowSize = new PixelSize(width, height) });
-        Log.Written += Note;
         Window = Window.Open(World, out var trouble) ?? throw new InvalidOperationException(trouble);
         // What is measured in the background would come at an uncertain moment.
         (Engine.Screen.Current.Quality.AntiAliasing, Engine.Screen.Current.Quality.RoomLight) = (0, false);
@@ -29,7 +27,7 @@ internal sealed class Studio : IDisposable
     public Window Window { get; }
     public Camera Camera { get; }
 
-    public void ExpectError(string part) => _expected.Add(part);
+    public void ExpectError(string part) => _log.ExpectError(part);
 
     /// <summary>Draws a frame and gives back what is on the screen.</summary>
     public Picture Shoot(string? keepAs = null)
@@ -63,14 +61,6 @@ internal sealed class Studio : IDisposable
     public void Dispose()
     {
         World.Dispose();
-        Log.Written -= Note;
-        foreach (var part in _expected)
-            Assert.True(_errors.RemoveAll(error => error.Contains(part)) > 0, $"The expected error never came: {part}");
-        Assert.Empty(_errors);
-    }
-
-    private void Note(LogLevel level, string text)
-    {
-        if (level == LogLevel.Error) _errors.Add(text);
+        _log.Dispose();
     }
 }

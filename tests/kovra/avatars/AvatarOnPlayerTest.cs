@@ -1,5 +1,4 @@
 using Kovra.Engine;
-using Kovra.Tests.Players;
 
 namespace Kovra.Tests;
 
@@ -8,15 +7,15 @@ public sealed class AvatarOnPlayerTest
     [Fact]
     public void A_player_who_reaches_out_leaves_the_bones_to_the_arm_and_walks_on_afterwards()
     {
-        using var floor = new TestFloor();
-        var mina = floor.Enter();
+        using var room = new TestRoom();
+        var mina = room.EnterDesktop();
         var walk = mina.Player.AvatarRoot!.Find<AvatarWalkAnimation>()!;
         foreach (var reaches in (bool[])[false, true, false])
         {
             mina.World.Enter();
             mina.Player.SetGrabPose(reaches);
             mina.Input.FeedKey(Key.W, true);
-            floor.Seconds(0.2f);
+            room.Seconds(0.2f);
 
             Assert.Equal((!reaches, false, reaches), (walk.IsWalking, walk.IsIdle, mina.Player.GrabArmPose.Enabled));
         }

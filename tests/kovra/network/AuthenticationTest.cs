@@ -42,7 +42,8 @@ public sealed class AuthenticationTest(BackendFixture fixture) : IClassFixture<B
         var resident = _room.Enter(Token(Mina));
         AssertRefused(_room.Join(token, name: "Eve\n12:00:00.000 Mina Rahimi left."), reason);
         Assert.True(resident.IsIn);
-        Assert.DoesNotContain("\n12:00", string.Join('\n', _room.LogText.Split("[TokenAuthenticator-").Where(line => line.StartsWith("Server]"))));
+        var ofServer = _room.LogText.Split("[TokenAuthenticator-").Where(line => line.StartsWith("Server]"));
+        Assert.DoesNotContain("\n12:00", string.Join('\n', ofServer));
     }
 
     [Theory]
@@ -65,6 +66,8 @@ public sealed class AuthenticationTest(BackendFixture fixture) : IClassFixture<B
         var (resident, token) = (room.Enter(TokenOf(backend, Mina)), TokenOf(backend, Jonas));
         backend.Dispose();
 
+        // There is one log, and both rooms hear it.
+        foreach (var listener in (TestSession[])[room, _room]) listener.ExpectRefusal(TokenAuthenticator.TokenNotAccepted);
         var late = room.Join(token);
         room.Until(() => late.Losses > 0);
         Assert.Equal(1, room.Logged($"Failure reason: {TokenAuthenticator.TokenNotAccepted}"));
@@ -85,6 +88,7 @@ public sealed class AuthenticationTest(BackendFixture fixture) : IClassFixture<B
     {
         var token = Token(Mina);
         fixture.Backend.Trouble(new { path = "/api/v1/validateToken", delay = 0.3, times = 2 });
+        _room.ExpectRefusal(Duplicate);
         Peer[] both = [_room.Join(token), _room.Join(token)];
         _room.Until(() => both.All(peer => peer.IsIn || peer.Losses > 0));
         Assert.Equal(2, _room.Logged("Currently connected tokens: 0"));
@@ -97,7 +101,8 @@ public sealed class AuthenticationTest(BackendFixture fixture) : IClassFixture<B
     {
         var (own, other) = (Token(Jonas), Token(Mina));
         var client = _room.Enter(own);
-        foreach (var token in (string[])[own, other]) client.Do(() => NetworkClient.Send(new TokenAuthenticator.AuthRequestMessage { token = token }));
+        foreach (var token in (string[])[own, other])
+            client.Do(() => NetworkClient.Send(new TokenAuthenticator.AuthRequestMessage { token = token }));
         _room.Frames(5);
         Assert.Equal(1, _room.Logged("AUTH REQUEST RECEIVED"));
         Assert.True(client.IsIn);
@@ -132,6 +137,7 @@ public sealed class AuthenticationTest(BackendFixture fixture) : IClassFixture<B
 
     private void AssertRefused(Peer client, string reason)
     {
+        _room.ExpectRefusal(reason);
         _room.Until(() => client.Losses > 0);
         Assert.Equal(1, _room.Logged($"Failure reason: {reason}"));
         Assert.False(client.IsIn);

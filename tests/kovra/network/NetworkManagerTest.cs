@@ -20,7 +20,8 @@ public sealed class NetworkManagerTest(BackendFixture fixture) : IClassFixture<B
     [InlineData(DeviceKind.Desktop, "Desk", "Rig", WindowsPlayer)]
     [InlineData(DeviceKind.Editor, "Desk", "Rig", WindowsPlayer)]
     [InlineData(DeviceKind.Headset, "Rig", "Desk", CustomRuntimePlatform.Headset)]
-    public void Each_kind_of_device_gets_its_player_and_keeps_only_its_objects(DeviceKind device, string own, string other, CustomRuntimePlatform kind)
+    public void Each_kind_of_device_gets_its_player_and_keeps_only_its_objects(
+        DeviceKind device, string own, string other, CustomRuntimePlatform kind)
     {
         var client = _room.Enter(Token, device);
         Assert.NotNull(client.Do(() => Search.ByName($"For {own}")));
@@ -37,6 +38,7 @@ public sealed class NetworkManagerTest(BackendFixture fixture) : IClassFixture<B
     [Fact]
     public void A_kind_without_a_row_stays_connected_without_a_player()
     {
+        _room.ExpectError("No player template exists");
         var phone = _room.Join(Token, DeviceKind.Phone);
         _room.Until(() => _room.Logged("No player template exists for platform: Android") == 1);
         _room.Frames(5);
@@ -49,7 +51,8 @@ public sealed class NetworkManagerTest(BackendFixture fixture) : IClassFixture<B
     [InlineData(WindowsPlayer, WindowsEditor, false)]
     [InlineData(LinuxPlayer, WindowsPlayer, false)]
     [InlineData(CustomRuntimePlatform.Headset, Android, false)]
-    public void An_editor_counts_as_its_desktop_and_nothing_else_as_another_kind(CustomRuntimePlatform current, CustomRuntimePlatform target, bool matches) =>
+    public void An_editor_counts_as_its_desktop_and_nothing_else_as_another_kind(
+        CustomRuntimePlatform current, CustomRuntimePlatform target, bool matches) =>
         Assert.Equal(matches, NetworkPlatformCheck.MatchesPlatform(current, target));
 
     [Fact]
@@ -58,7 +61,8 @@ public sealed class NetworkManagerTest(BackendFixture fixture) : IClassFixture<B
         var token = Token;
         var client = _room.Enter(token);
         (bool HasToken, bool HasPlayer)? seen = null;
-        _room.Server.Manager.OnServerDisconnectAction += gone => seen = (_room.Server.Authenticator.IsTokenConnected(token), gone.Player != null);
+        _room.Server.Manager.OnServerDisconnectAction += gone =>
+            seen = (_room.Server.Authenticator.IsTokenConnected(token), gone.Player != null);
         client.Do(client.Manager.Disconnect);
         _room.Frames(3);
         Assert.Equal((false, true), seen);
@@ -68,6 +72,7 @@ public sealed class NetworkManagerTest(BackendFixture fixture) : IClassFixture<B
     [Fact]
     public void A_second_manager_goes_without_taking_the_handler_of_the_first()
     {
+        _room.ExpectError("NetworkManager destroyed!");
         _room.Server.Do(() => new SceneObject("Second").Add<SimpleNetworkManager>());
         _room.Frames(2);
         _room.Enter(Token, DeviceKind.Headset);
@@ -77,6 +82,7 @@ public sealed class NetworkManagerTest(BackendFixture fixture) : IClassFixture<B
     [Fact]
     public void A_second_manager_hands_the_players_of_its_scene_to_the_first()
     {
+        _room.ExpectError("NetworkManager destroyed!");
         var client = _room.Enter(Token);
         var plan = new ObjectPlan("Gardener");
         plan.Add<NetworkObject>();
@@ -116,6 +122,7 @@ public sealed class NetworkManagerTest(BackendFixture fixture) : IClassFixture<B
     [Fact]
     public void A_server_that_stays_away_is_tried_four_times_and_then_the_lobby_loads()
     {
+        _room.ExpectError("NetworkManager destroyed!");
         var (client, countdown) = EnterWithCountdown();
         var panel = countdown.Find<DisconnectUI>()!;
         _room.Server.Do(_room.Server.Manager.StopServer);
@@ -131,6 +138,7 @@ public sealed class NetworkManagerTest(BackendFixture fixture) : IClassFixture<B
     [Fact]
     public void A_wanted_disconnect_is_caught_by_the_countdown_but_leaving_the_room_is_not()
     {
+        _room.ExpectError("NetworkManager destroyed!");
         var (client, countdown) = EnterWithCountdown();
         client.Do(client.Manager.Disconnect);
         Assert.True(countdown.isCountingDown);
@@ -145,6 +153,7 @@ public sealed class NetworkManagerTest(BackendFixture fixture) : IClassFixture<B
     [Fact]
     public void Who_is_refused_reads_why_until_the_room_lets_them_in()
     {
+        _room.ExpectRefusal(TokenAuthenticator.DuplicateToken);
         var first = _room.Enter(Token);
         var (second, countdown) = WithCountdown(_room.Add(token: first.Do(ClientSessionManager.GetUserToken)));
         var line = countdown.Find<DisconnectReasonLine>()!.line!;

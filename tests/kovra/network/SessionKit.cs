@@ -1,4 +1,3 @@
-using System.Diagnostics;
 using System.Runtime.CompilerServices;
 using System.Text.Json.Nodes;
 using Kovra.API.Models;
@@ -7,7 +6,10 @@ using Kovra.Netcode;
 
 namespace Kovra.Tests.Network;
 
-/// <summary>A room server and its clients in this process, each with a world of its own, against the real backend.</summary>
+/// <summary>
+/// For the way into a room: a server and clients with bare players, against the real backend, and each step by hand. What
+/// happens inside a room is tested with <see cref="TestRoom"/>. An error in the log fails the test that did not announce it.
+/// </summary>
 public sealed class TestSession : IDisposable
 {
     public const string Mina = "09123456789", Jonas = "09120000002", Sara = "09120000003";
@@ -15,13 +17,12 @@ public sealed class TestSession : IDisposable
     private readonly LocalNetwork _network = new();
     private readonly DirectoryInfo _folder = Directory.CreateTempSubdirectory("kovra-session-");
     private readonly List<Peer> _peers = [];
-    private readonly List<string> _log = [];
+    private readonly LogWatcher _log = new();
     private readonly string _backend;
 
     public TestSession(string backend)
     {
         _backend = backend;
-        Log.Written += Note;
         Server = Add(DeviceKind.Server);
         Frames();
     }
@@ -29,14 +30,18 @@ public sealed class TestSession : IDisposable
     public Peer Server { get; }
 
     /// <summary>Of all peers together.</summary>
-    public string LogText
-    {
-        get { lock (_log) return string.Join('\n', _log); }
-    }
+    public string LogText => string.Join('\n', _log.Lines);
 
-    public int Logged(string part)
+    public int Logged(string part) => _log.Count(part);
+
+    public void ExpectError(string part) => _log.ExpectError(part);
+
+    /// <summary>Both sides log a refusal at the door as errors, in several lines.</summary>
+    public void ExpectRefusal(string reason)
     {
-        lock (_log) return _log.Count(line => line.Contains(part));
+        _log.ExpectError($"Failure reason: {reason}");
+        _log.AllowError("[TokenAuthenticator-");
+        _log.AllowError("[API ");
     }
 
     public static string TokenOf(LocalBackend backend, string number)
@@ -53,7 +58,8 @@ public sealed class TestSession : IDisposable
     /// <summary>A client that has its room and has not connected yet.</summary>
     public Peer Add(DeviceKind device = DeviceKind.Desktop, string? token = null, string name = "Guest")
     {
-        var world = new World(new LaunchSettings { Device = device, Backend = _backend, DataFolder = Path.Combine(_folder.FullName, $"{_peers.Count}") });
+        var folder = Path.Combine(_folder.FullName, $"{_peers.Count}");
+        var world = new World(new LaunchSettings { Device = device, Backend = _backend, DataFolder = folder });
         if (token != null) ClientSessionManager.CurrentUser = new User { token = token, first_name = name };
         ClientSessionManager.SceneIP = "127.0.0.1";
         world.Scenes.Source = new EmptyScenes();
@@ -85,20 +91,14 @@ public sealed class TestSession : IDisposable
     }
 
     /// <summary>Frames in which no time passes, so that no countdown runs out while a slow backend answers.</summary>
-    public void Until(Func<bool> condition, [CallerArgumentExpression(nameof(condition))] string what = "")
-    {
-        for (var patience = Stopwatch.StartNew(); !condition(); Thread.Sleep(1))
-        {
-            if (patience.Elapsed.TotalMinutes > 1) Assert.Fail($"It never came to this: {what}\n{LogText}");
-            foreach (var peer in _peers) peer.World.Step(0);
-        }
-    }
+    public void Until(Func<bool> condition, [CallerArgumentExpression(nameof(condition))] string what = "") =>
+        Patience.Until(condition, () => _peers.ForEach(peer => peer.World.Step(0)), what, _log.Tail);
 
     public void Dispose()
     {
         foreach (var peer in Enumerable.Reverse(_peers)) peer.World.Dispose();
-        Log.Written -= Note;
         _folder.Delete(recursive: true);
+        _log.Dispose();
     }
 
     private void MakeRoom()
@@ -116,12 +116,8 @@ public sealed class TestSession : IDisposable
     {
         var player = new ObjectPlan(name);
         player.Add<NetworkObject>();
-        return new() { runtimePlatform = kind, playerTemplate = new Template(player), platformObjects = new SceneObject($"For {name}", active: false) };
-    }
-
-    private void Note(LogLevel level, string text)
-    {
-        lock (_log) _log.Add(text);
+        var objects = new SceneObject($"For {name}", active: false);
+        return new() { runtimePlatform = kind, playerTemplate = new Template(player), platformObjects = objects };
     }
 
     /// <summary>One process, as it were.</summary>
@@ -154,7 +150,8 @@ public sealed class TestSession : IDisposable
 
     public sealed class EmptyScenes : ISceneSource
     {
-        public Task<Action<Scene>> Prepare(string name, IProgress<float> progress, CancellationToken cancellation) => Task.FromResult<Action<Scene>>(_ => { });
+        public Task<Action<Scene>> Prepare(string name, IProgress<float> progress, CancellationToken cancellation) =>
+            Task.FromResult<Action<Scene>>(_ => { });
     }
 }
 

@@ -12,12 +12,12 @@ public class DressingTest
     public void Everybody_sees_the_chosen_avatar_on_its_feet_except_the_own_camera()
     {
         using var files = new LocalServer((_, reply) => reply.Send(200, Jonas));
-        using var floor = new TestFloor();
-        var early = floor.Enter("Early", before: () => Offer(files, 17));
-        var mina = floor.Enter(avatar: 17, before: () => Offer(files, 17));
-        var late = floor.Enter("Late", before: () => Offer(files, 17));
+        using var room = new TestRoom();
+        var early = room.EnterDesktop("Early", before: () => Offer(files, 17));
+        var mina = room.EnterDesktop(avatar: 17, before: () => Offer(files, 17));
+        var late = room.EnterDesktop("Late", before: () => Offer(files, 17));
         Windows_NetworkCharacterController[] copies = [mina.Player, mina.SeenBy(early), mina.SeenBy(late)];
-        floor.Until(() => copies.All(copy => copy.LoadedAvatarId == 17));
+        room.Await(() => copies.All(copy => copy.LoadedAvatarId == 17));
 
         Assert.Equal(3, files.Requests.Count);
         Assert.All(copies, copy => Assert.NotSame(HeadOf(early.Player).Mesh, HeadOf(copy).Mesh));
@@ -29,8 +29,8 @@ public class DressingTest
     [Fact]
     public void Who_has_no_avatar_is_seen_in_that_of_the_template_and_does_not_look_into_the_own_head()
     {
-        using var floor = new TestFloor();
-        var (mina, jonas) = (floor.Enter(), floor.Enter("Jonas"));
+        using var room = new TestRoom();
+        var (mina, jonas) = (room.EnterDesktop(), room.EnterDesktop("Jonas"));
         Assert.Equal(-1, mina.OnServer.syncedAvatarIndex);
         Assert.False(Sees(mina, mina.Player));
         Assert.True(Sees(jonas, mina.SeenBy(jonas)));
@@ -44,12 +44,12 @@ public class DressingTest
     public void An_avatar_that_cannot_be_had_is_replaced_by_a_shipped_person(bool isOffered, string error, string reason)
     {
         using var files = new LocalServer((_, reply) => reply.Send(500, "Sorry"));
-        using var floor = new TestFloor();
-        floor.ExpectError(error);
-        if (!isOffered) floor.ExpectError("[API Error]");
-        var player = floor.Enter(avatar: 17, before: () => Offer(files, isOffered ? 17 : 3)).Player;
-        floor.Until(() => player.LoadedAvatarId == 17);
-        Assert.True(floor.Logged(reason) && floor.Logged("Registry fallback applied for avatar 17."));
+        using var room = new TestRoom();
+        room.ExpectError(error);
+        if (!isOffered) room.ExpectError("[API Error]");
+        var player = room.EnterDesktop(avatar: 17, before: () => Offer(files, isOffered ? 17 : 3)).Player;
+        room.Await(() => player.LoadedAvatarId == 17);
+        Assert.True(room.Logged(reason) && room.Logged("Registry fallback applied for avatar 17."));
     }
 
     [Fact]
@@ -61,14 +61,13 @@ public class DressingTest
             await hasLeft.Task;
             await reply.Send(200, Jonas);
         });
-        using var floor = new TestFloor();
-        var (mina, jonas) = (floor.Enter(), floor.Enter("Jonas", before: () => Offer(files, 17)));
+        using var room = new TestRoom();
+        var (mina, jonas) = (room.EnterDesktop(), room.EnterDesktop("Jonas", before: () => Offer(files, 17)));
         var load = mina.SeenBy(jonas).LoadAvatarFromServerAsync(17);
-        floor.Until(() => files.Requests.Count == 1);
-        mina.OnServer.Owner!.Disconnect();
-        floor.Frames(10);
+        room.Await(() => files.Requests.Count == 1);
+        mina.Leave();
         hasLeft.SetResult();
-        floor.Until(() => load.IsCompleted);
+        room.Await(() => load.IsCompleted);
 
         jonas.World.Enter();
         Assert.Single(Search.All<SkinnedMeshRenderer>(alsoInactive: true), skin => skin.Name == "Renderer_Head");
@@ -80,6 +79,7 @@ public class DressingTest
     private static SkinnedMeshRenderer HeadOf(FirstPersonPlayer player) =>
         player.Avatar!.Transform.FindChild("Renderer_Head")!.Find<SkinnedMeshRenderer>()!;
 
-    private static bool Sees(Person viewer, FirstPersonPlayer player) =>
-        player.Avatar!.FindAllInChildren<Renderer>().Exists(part => (viewer.Player.playerCamera!.LayerMask & 1 << part.SceneObject.Layer) != 0);
+    private static bool Sees(Person<Windows_NetworkCharacterController> viewer, FirstPersonPlayer player) =>
+        player.Avatar!.FindAllInChildren<Renderer>()
+            .Exists(part => (viewer.Player.playerCamera!.LayerMask & 1 << part.SceneObject.Layer) != 0);
 }

@@ -8,16 +8,16 @@ public class LookingTest
     [Fact]
     public void The_view_turns_only_while_the_right_button_holds_the_cursor_and_stops_at_45_degrees()
     {
-        using var floor = new TestFloor();
-        var mina = floor.Enter();
+        using var room = new TestRoom();
+        var mina = room.EnterDesktop();
         var eyes = mina.Player.playerCamera!.Transform;
         mina.Input.FeedMouse(default, new Vector2(100, 100));
-        floor.Frames();
+        room.Frames();
         Near.Faces(0, 0, eyes);
         Assert.True(mina.HasCursor);
 
         mina.Input.FeedMouseButton(Person.RightButton, true);
-        floor.Frames();
+        room.Frames();
         Assert.False(mina.HasCursor);
         mina.Turn(pitch: 80, yaw: 400);
         Near.Faces(45, 40, eyes);
@@ -30,10 +30,10 @@ public class LookingTest
     [InlineData(60, 55, 5)]
     public void A_standing_body_follows_only_a_look_that_strays_far(float look, float body, float tolerance)
     {
-        using var floor = new TestFloor();
-        var mina = floor.Enter();
+        using var room = new TestRoom();
+        var mina = room.EnterDesktop();
         mina.Turn(0, look);
-        floor.Seconds(2);
+        room.Seconds(2);
         Near.Faces(0, body, mina.Player.Transform, tolerance);
         Near.Faces(0, look, mina.Player.headTransform!);
         Near.Faces(0, look, mina.Player.playerCamera!.Transform);
@@ -42,14 +42,14 @@ public class LookingTest
     [Fact]
     public void Others_see_body_neck_and_head_turn_to_the_look_without_a_jerk()
     {
-        using var floor = new TestFloor();
-        var (mina, jonas) = (floor.Enter(), floor.Enter("Jonas"));
+        using var room = new TestRoom();
+        var (mina, jonas) = (room.EnterDesktop(), room.EnterDesktop("Jonas"));
         var seen = mina.SeenBy(jonas);
         mina.Turn(pitch: 40, yaw: -100);
         for (var i = 0; i < 90; i++)
         {
             var before = seen.Transform.WorldRotation;
-            floor.Frames();
+            room.Frames();
             Assert.True(Rotation.Angle(before, seen.Transform.WorldRotation) < 30);
         }
         Assert.Equal(40, seen.syncLookPitch, 0.01f);
@@ -64,8 +64,8 @@ public class LookingTest
     [Fact]
     public void The_head_arrives_although_a_clip_writes_it_in_every_frame_and_nods_22_degrees_at_most()
     {
-        using var floor = new TestFloor();
-        var player = floor.Enter().Player;
+        using var room = new TestRoom();
+        var player = room.EnterDesktop().Player;
         player.headPitchShare = 1;
         for (var i = 0; i < 60; i++)
         {
@@ -78,18 +78,18 @@ public class LookingTest
     [Fact]
     public void A_look_that_got_lost_is_sent_again_and_a_whole_turn_is_no_news()
     {
-        using var floor = new TestFloor();
-        var mina = floor.Enter();
+        using var room = new TestRoom();
+        var mina = room.EnterDesktop();
         mina.Turn(0, 360);
-        floor.Seconds(1);
+        room.Seconds(1);
         Assert.Equal(0, mina.OnServer.syncLookYaw);
 
-        floor.LosesPackets = true;
+        mina.Link.DropsUnreliable = true;
         mina.Turn(10, 0);
-        floor.Seconds(0.2f);
+        room.Seconds(0.2f);
         Assert.Equal(0, mina.OnServer.syncLookPitch);
-        floor.LosesPackets = false;
-        floor.Seconds(1);
+        mina.Link.DropsUnreliable = false;
+        room.Seconds(1);
         Assert.Equal(10, mina.OnServer.syncLookPitch, 0.01f);
     }
 
@@ -99,16 +99,16 @@ public class LookingTest
     [InlineData(float.MaxValue)]
     public void Senseless_numbers_from_one_client_spoil_no_pose_on_another(float number)
     {
-        using var floor = new TestFloor();
-        var (mina, jonas) = (floor.Enter(), floor.Enter("Jonas"));
+        using var room = new TestRoom();
+        var (mina, jonas) = (room.EnterDesktop(), room.EnterDesktop("Jonas"));
         var seen = mina.SeenBy(jonas);
         foreach (var claim in new[] { number, -number })
         {
             mina.Player.CmdUpdateLookDirection(claim, claim);
             mina.Player.CmdSetLocomotionSpeed(claim);
-            floor.Frames(10);
+            room.Frames(10);
         }
-        floor.Seconds(2);
+        room.Seconds(2);
         Near.Faces(0, 0, seen.headTransform!);
         Assert.Equal(0, seen.SyncedLocomotionSpeed);
     }
@@ -116,12 +116,12 @@ public class LookingTest
     [Fact]
     public void A_seat_turns_body_and_look_its_way()
     {
-        using var floor = new TestFloor();
-        var mina = floor.Enter();
+        using var room = new TestRoom();
+        var mina = room.EnterDesktop();
         mina.Turn(30, 10);
         mina.Player.Transform.Angles = new Vector3(0, 200, 0);
         mina.Player.SyncRotationToSit();
-        floor.Seconds(0.5f);
+        room.Seconds(0.5f);
         Near.Faces(0, 200, mina.Player.Transform);
         Near.Faces(0, 200, mina.Player.playerCamera!.Transform);
     }

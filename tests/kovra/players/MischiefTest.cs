@@ -22,37 +22,37 @@ public class MischiefTest
     public void An_avatar_that_does_not_exist_leaves_a_person_to_look_at(int id, int worn)
     {
         using var backend = new LocalBackend();
-        using var floor = new TestFloor(backend: backend.Address);
-        var eve = floor.Enter("Eve", token: TestSession.TokenOf(backend, TestSession.Mina));
-        var jonas = floor.Enter("Jonas", token: TestSession.TokenOf(backend, TestSession.Jonas));
-        if (id > 0) floor.ExpectError("This avatar does not exist.");
+        using var room = new TestRoom(backend: backend.Address);
+        var eve = room.EnterDesktop("Eve", token: TestSession.TokenOf(backend, TestSession.Mina));
+        var jonas = room.EnterDesktop("Jonas", token: TestSession.TokenOf(backend, TestSession.Jonas));
+        if (id > 0) room.ExpectError("This avatar does not exist.");
         eve.Player.CmdSetAvatarIndex(id);
-        floor.Frames(10);
-        floor.Until(() => eve.SeenBy(jonas) is var seen && seen.syncedAvatarIndex == id && seen.LoadedAvatarId == worn);
+        room.Frames(10);
+        room.Await(() => eve.SeenBy(jonas) is var seen && seen.syncedAvatarIndex == id && seen.LoadedAvatarId == worn);
         Assert.NotNull(eve.SeenBy(jonas).Avatar!.FindInChildren<SkinnedMeshRenderer>()!.Mesh);
     }
 
     [Fact]
     public void Of_a_flood_of_changes_the_others_hear_only_the_last()
     {
-        using var floor = new TestFloor();
-        var (eve, jonas) = (floor.Enter("Eve"), floor.Enter("Jonas"));
+        using var room = new TestRoom();
+        var (eve, jonas) = (room.EnterDesktop("Eve"), room.EnterDesktop("Jonas"));
         for (var i = 1; i <= 2001; i++)
         {
             eve.Player.CmdSetUsername($"Eve {i}");
             eve.Player.CmdToggleTablet();
         }
-        floor.Frames(10);
+        room.Frames(10);
         Assert.True(eve.SeenBy(jonas) is { playerUsername: "Eve 2001", IsTabletVisible: true });
-        Assert.False(floor.Logged("Updated name display to: Eve 1"));
+        Assert.False(room.Logged("Updated name display to: Eve 1"));
     }
 
     private static string NameOnTag(string? sent)
     {
-        using var floor = new TestFloor();
-        var (eve, jonas) = (floor.Enter("Eve"), floor.Enter("Jonas"));
+        using var room = new TestRoom();
+        var (eve, jonas) = (room.EnterDesktop("Eve"), room.EnterDesktop("Jonas"));
         eve.Player.CmdSetUsername(sent!);
-        floor.Frames(10);
+        room.Frames(10);
         return eve.SeenBy(jonas).SceneObject.FindInChildren<CameraFollow>()!.NameText!.Text;
     }
 }

@@ -11,12 +11,12 @@ public class RoomStateTest
     public void Only_the_roles_of_the_account_make_an_admin()
     {
         using var backend = new LocalBackend();
-        using var floor = new TestFloor(backend: backend.Address);
-        var mina = floor.Enter(token: TestSession.TokenOf(backend, TestSession.Mina));
-        var jonas = floor.Enter("Jonas", token: TestSession.TokenOf(backend, TestSession.Jonas));
+        using var room = new TestRoom(backend: backend.Address);
+        var mina = room.EnterDesktop(token: TestSession.TokenOf(backend, TestSession.Mina));
+        var jonas = room.EnterDesktop("Jonas", token: TestSession.TokenOf(backend, TestSession.Jonas));
         jonas.Player.CmdSetRoomAdmin(true);
         mina.Player.CmdSetRoomAdmin(false);
-        floor.Frames(10);
+        room.Frames(10);
         Assert.True(mina.SeenBy(jonas).IsRoomAdmin);
         Assert.False(jonas.OnServer.IsRoomAdmin || jonas.Player.IsRoomAdmin);
     }
@@ -24,13 +24,13 @@ public class RoomStateTest
     [Fact]
     public void Realm_and_voice_zone_follow_the_owner_unless_the_server_has_locked_them()
     {
-        using var floor = new TestFloor();
-        var mina = floor.Enter();
+        using var room = new TestRoom();
+        var mina = room.EnterDesktop();
         (int Realm, int Zone) AfterReport(int id)
         {
             mina.Player.CmdSetRealm(id);
             mina.Player.CmdSetVoiceZone(id);
-            floor.Frames(10);
+            room.Frames(10);
             return (mina.Player.RealmId, mina.Player.VoiceZoneId);
         }
 
@@ -46,21 +46,21 @@ public class RoomStateTest
         Assert.Equal(0, mina.OnServer.VoiceZoneId);
         Assert.Equal((7, 7), AfterReport(7));
 
+        room.ExpectError("NetworkBasePlayer::ServerSetRealm");
         mina.Player.ServerSetRealm(9, true);
         Assert.Equal(7, mina.Player.RealmId);
-        Assert.True(floor.Logged("NetworkBasePlayer::ServerSetRealm"));
     }
 
     [Fact]
     public void A_ride_is_known_to_others_until_it_is_cleared()
     {
-        using var floor = new TestFloor();
-        var (mina, jonas) = (floor.Enter(), floor.Enter("Jonas"));
+        using var room = new TestRoom();
+        var (mina, jonas) = (room.EnterDesktop(), room.EnterDesktop("Jonas"));
         mina.Player.ReportFerrisWagonRide(4, 0, Vector3.UnitX);
-        floor.Frames(10);
+        room.Frames(10);
         Assert.True(mina.SeenBy(jonas) is { IsNetworkRidingFerrisWagon: true, SyncedRideWheelId: 4, SyncedRideLocalOffset.X: 1 });
         mina.Player.ClearFerrisWagonRide();
-        floor.Frames(10);
+        room.Frames(10);
         Assert.False(mina.SeenBy(jonas).IsNetworkRidingFerrisWagon);
     }
 
@@ -70,10 +70,10 @@ public class RoomStateTest
     [InlineData("<size=400>A name that goes on and on and on, far beyond any shoulders")]
     public void A_latecomer_reads_the_name_on_a_tag_that_is_parallel_to_the_view(string name)
     {
-        using var floor = new TestFloor(startYaw: 90);
-        var mina = floor.Enter(name);
+        using var room = new TestRoom(startYaw: 90);
+        var mina = room.EnterDesktop(name);
         mina.Hold(0.5f, Key.W);
-        var jonas = floor.Enter("Jonas");
+        var jonas = room.EnterDesktop("Jonas");
         jonas.Turn(pitch: 30, yaw: 20);
         var tag = mina.SeenBy(jonas).SceneObject.FindInChildren<CameraFollow>()!;
         Assert.Equal(name, tag.NameText!.Text);
@@ -84,24 +84,21 @@ public class RoomStateTest
         Assert.InRange(plate.Rect.Width, 120, ((RectTransform)tag.Transform).Rect.Width);
 
         tag.voiceChat!.LipSyncLevel = 0.5f;
-        floor.Frames();
+        room.Frames();
         Assert.Equal(new Color(0, 1, 0), tag.VoiceStatusImage!.Color);
     }
 
     [Fact]
     public void Frames_of_a_room_in_which_people_walk_allocate_nothing_on_a_client()
     {
-        using var floor = new TestFloor();
-        var (mina, jonas) = (floor.Enter(), floor.Enter("Jonas"));
+        using var room = new TestRoom();
+        var (mina, jonas) = (room.EnterDesktop(), room.EnterDesktop("Jonas"));
         mina.Input.FeedKey(Key.W, true);
         jonas.Input.FeedKey(Key.S, true);
-        floor.Seconds(3);
-        // The network of these tests copies what it carries; what is lost it does not.
-        floor.LosesPackets = true;
-        floor.Seconds(1);
-        Allocations.AssertNone(() =>
-        {
-            for (var i = 0; i < 100; i++) jonas.World.Step(1f / 60);
-        });
+        room.Seconds(3);
+        var seen = mina.SeenBy(jonas).Transform;
+        var before = seen.Position;
+        jonas.AssertNoAllocations(frames: 60);
+        Assert.True(seen.Position.Z - before.Z > 7, "Mina's poses have to arrive meanwhile.");
     }
 }

@@ -15,8 +15,8 @@ public class WalkingTest
     [InlineData(Key.W, false, 90, 7.5f, 0)]
     public void A_second_on_a_key_goes_as_far_as_the_speed_says(Key key, bool withShift, float startYaw, float x, float z)
     {
-        using var floor = new TestFloor(startYaw: startYaw);
-        var mina = floor.Enter();
+        using var room = new TestRoom(startYaw: startYaw);
+        var mina = room.EnterDesktop();
         mina.Hold(1, withShift ? [key, Key.LeftShift] : [key]);
         Near.Equal(new Vector3(x, 0, z), mina.Position);
     }
@@ -27,21 +27,21 @@ public class WalkingTest
     [InlineData(120, 0.05f)]
     public void A_jump_is_as_high_and_as_long_at_any_frame_rate(int framesPerSecond, float share)
     {
-        using var floor = new TestFloor(framesPerSecond);
-        var mina = floor.Enter();
+        using var room = new TestRoom(framesPerSecond: framesPerSecond);
+        var mina = room.EnterDesktop();
         mina.Input.FeedKey(Key.Space, true);
         mina.Input.FeedKey(Key.Space, false);
         var (peak, frames) = (0f, 0);
         do
         {
-            floor.Frames();
+            room.Frames();
             peak = Math.Max(peak, mina.Position.Y);
         }
         while (++frames < 1000 && !mina.Player.characterController!.IsGrounded);
 
         Assert.Equal(1.67f, peak, 1.67f * share);
         Assert.Equal(0.82f, (float)frames / framesPerSecond, 0.82f * share);
-        floor.Frames(2);
+        room.Frames(2);
         Near.Equal(Vector3.Zero, mina.Position, 0.01f);
     }
 
@@ -51,13 +51,13 @@ public class WalkingTest
     [InlineData(12)]
     public void A_machine_that_draws_slowly_jumps_no_higher(int framesPerSecond)
     {
-        using var floor = new TestFloor(framesPerSecond);
-        var mina = floor.Enter();
+        using var room = new TestRoom(framesPerSecond: framesPerSecond);
+        var mina = room.EnterDesktop();
         mina.Input.FeedKey(Key.Space, true);
         var peak = 0f;
         for (var frame = 0; frame < 2 * framesPerSecond; frame++)
         {
-            floor.Frames();
+            room.Frames();
             peak = Math.Max(peak, mina.Position.Y);
         }
         Assert.InRange(peak, 1.5f, 1.7f);
@@ -66,13 +66,13 @@ public class WalkingTest
     [Fact]
     public void Nobody_arrives_inside_somebody_else_while_a_place_is_free_and_who_has_to_can_walk_out()
     {
-        using var floor = new TestFloor();
-        new SceneObject("Side door").Add<StartPosition>().Transform.Position = new(5, 0.05f, 0);
-        var (mina, jonas) = (floor.Enter(), floor.Enter("Jonas"));
+        using var room = new TestRoom();
+        room.Server.Do(() => new SceneObject("Side door").Add<StartPosition>().Transform.Position = new(5, 0.05f, 0));
+        var (mina, jonas) = (room.EnterDesktop(), room.EnterDesktop("Jonas"));
         jonas.Hold(0.5f, Key.W);
-        Near.Equal(new(5, 0, 0), floor.Enter("Sara").Position);
+        Near.Equal(new(5, 0, 0), room.EnterDesktop("Sara").Position);
 
-        var david = floor.Enter("David");
+        var david = room.EnterDesktop("David");
         Near.Equal(mina.Position, david.Position, metres: 0.1f);
         david.Hold(1, Key.S);
         Near.Equal(new(0, 0, -7.5f), david.Position);
@@ -81,18 +81,18 @@ public class WalkingTest
     [Fact]
     public void Who_holds_the_jump_key_jumps_again_at_each_landing()
     {
-        using var floor = new TestFloor();
-        var mina = floor.Enter();
+        using var room = new TestRoom();
+        var mina = room.EnterDesktop();
         mina.Input.FeedKey(Key.Space, true);
-        floor.Seconds(0.82f + 0.41f);
+        room.Seconds(0.82f + 0.41f);
         Assert.True(mina.Position.Y > 1.5f);
     }
 
     [Fact]
     public void The_room_can_forbid_running_jumping_and_walking()
     {
-        using var floor = new TestFloor();
-        var mina = floor.Enter();
+        using var room = new TestRoom();
+        var mina = room.EnterDesktop();
         mina.Player.ApplyRoomGameplaySettings(Usual with { canSprint = false, canJump = false });
         mina.Hold(1, Key.W, Key.LeftShift, Key.Space);
         Near.Equal(new Vector3(0, 0, 7.5f), mina.Position);
@@ -105,21 +105,21 @@ public class WalkingTest
     [Fact]
     public void Others_see_the_walk_start_and_stop_and_an_even_pace_in_between()
     {
-        using var floor = new TestFloor();
-        var (mina, jonas) = (floor.Enter(), floor.Enter("Jonas"));
+        using var room = new TestRoom();
+        var (mina, jonas) = (room.EnterDesktop(), room.EnterDesktop("Jonas"));
         mina.Hold(1, Key.D);
         var seen = mina.SeenBy(jonas);
         AvatarWalkAnimation[] walks = [seen.Avatar!.Find<AvatarWalkAnimation>()!, mina.Player.Avatar!.Find<AvatarWalkAnimation>()!];
         Assert.All(walks, walk => Assert.True(walk.IsIdle));
 
         mina.Input.FeedKey(Key.W, true);
-        floor.Seconds(1);
+        room.Seconds(1);
         Assert.All(walks, walk => Assert.True(walk.IsWalking));
         Assert.Equal(7.5f, seen.SyncedLocomotionSpeed, 0.05f);
         for (var i = 0; i < 60; i++)
         {
             var before = seen.Transform.Position;
-            floor.Frames();
+            room.Frames();
             Assert.Equal(7.5f, (seen.Transform.Position - before).Z * 60, 1f);
         }
 
@@ -131,10 +131,10 @@ public class WalkingTest
     [Fact]
     public void A_teleport_moves_and_turns_every_copy_and_stays_so()
     {
-        using var floor = new TestFloor();
-        var (mina, jonas) = (floor.Enter(), floor.Enter("Jonas"));
+        using var room = new TestRoom();
+        var (mina, jonas) = (room.EnterDesktop(), room.EnterDesktop("Jonas"));
         mina.OnServer.ServerTeleportTo(20, 0, -30, applyYaw: true, 135);
-        floor.Seconds(1);
+        room.Seconds(1);
         foreach (var copy in new[] { mina.Player, mina.OnServer, mina.SeenBy(jonas) })
         {
             Near.Equal(new Vector3(20, 0, -30), copy.Transform.Position);
@@ -146,8 +146,8 @@ public class WalkingTest
     [Fact]
     public void A_teleport_leaves_off_a_collider_that_a_seat_switched_off()
     {
-        using var floor = new TestFloor();
-        var player = floor.Enter().Player;
+        using var room = new TestRoom();
+        var player = room.EnterDesktop().Player;
         player.characterController!.Enabled = false;
         player.ApplyWorldTeleport(new Vector3(3, 0, 0));
         Assert.False(player.characterController.Enabled);
@@ -156,8 +156,8 @@ public class WalkingTest
     [Fact]
     public void A_platform_is_kept_for_three_steps_without_contact_and_left_at_once_by_a_jump()
     {
-        using var floor = new TestFloor();
-        var player = floor.Enter().Player;
+        using var room = new TestRoom();
+        var player = room.EnterDesktop().Player;
         var (ground, elsewhere) = (Search.ByName("Floor")!.Transform, new SceneObject("Lift").Transform);
         bool RidesAfterStep(bool jumps = false)
         {
@@ -175,8 +175,8 @@ public class WalkingTest
     [Fact]
     public void A_turning_platform_takes_place_and_look_along()
     {
-        using var floor = new TestFloor();
-        var player = floor.Enter().Player;
+        using var room = new TestRoom();
+        var player = room.EnterDesktop().Player;
         player.ApplyPlatformMotion(pivot: new Vector3(0, 0, -2), deltaPosition: Vector3.UnitY, Rotation.FromAngles(0, 90, 0));
         Near.Equal(new Vector3(2, 1, -2), player.Transform.Position);
         Near.Faces(0, 90, player.playerCamera!.Transform);
@@ -187,8 +187,8 @@ public class WalkingTest
     [InlineData(1f, false)]
     public void Ground_just_below_the_soles_is_good_for_a_jump(float height, bool isGood)
     {
-        using var floor = new TestFloor();
-        var body = floor.Enter().Player.characterController!;
+        using var room = new TestRoom();
+        var body = room.EnterDesktop().Player.characterController!;
         body.Move(Vector3.UnitY * height);
         Assert.False(body.IsGrounded);
         Assert.Equal(isGood, NetworkBasePlayer.IsGroundedForJump(body, extraProbe: 0.1f, minNormalY: 0.5f));

@@ -1,3 +1,4 @@
+using System.Buffers;
 using System.Net;
 using Kovra.Netcode;
 
@@ -56,8 +57,7 @@ public sealed class TestNetwork : TimeProvider, IDisposable
     {
         for (var frame = Math.Round(seconds / 0.02); frame > 0; frame--)
         {
-            _now += TimeSpan.TicksPerSecond / 50;
-            foreach (var timer in _timers.ToArray()) timer.RunIfDue();
+            Advance(TimeSpan.FromMilliseconds(20));
             foreach (var (end, receive, flush) in _ends)
             {
                 if (end == Busy) continue;
@@ -65,6 +65,13 @@ public sealed class TestNetwork : TimeProvider, IDisposable
                 flush();
             }
         }
+    }
+
+    /// <summary>Only moves the time, for ends that their worlds step.</summary>
+    public void Advance(TimeSpan time)
+    {
+        _now += time.Ticks;
+        foreach (var timer in _timers.ToArray()) timer.RunIfDue();
     }
 
     public void Until(Func<bool> condition, double mostSeconds, string what)
@@ -118,7 +125,8 @@ public sealed class TestNetwork : TimeProvider, IDisposable
 
     private sealed class Port(TestNetwork network, int number) : IDatagramPort
     {
-        private readonly Queue<(SocketAddress From, byte[] Packet, double At)> _arriving = new();
+        private readonly Queue<(SocketAddress From, byte[] Buffer, int Size, double At)> _arriving = new();
+        private readonly byte[] _received = new byte[Packet.Size];
         private readonly SocketAddress _address = new IPEndPoint(IPAddress.Loopback, number).Serialize();
         private double _busyUntil;
 
@@ -131,14 +139,19 @@ public sealed class TestNetwork : TimeProvider, IDisposable
         public void Send(SocketAddress to, ReadOnlySpan<byte> packets)
         {
             if (network.IsCut || !network._ports.TryGetValue(to[2] << 8 | to[3], out var target)) return;
-            foreach (var packet in packets.ToArray().Chunk(Packet.Size)) target.Take(_address, packet);
+            for (var start = 0; start < packets.Length; start += Packet.Size)
+                target.Take(_address, packets[start..Math.Min(start + Packet.Size, packets.Length)]);
         }
 
         public bool TryReceive(out Span<byte> packet)
         {
             packet = default;
             if (!_arriving.TryPeek(out var next) || next.At > Now) return false;
-            (From, packet, _) = _arriving.Dequeue();
+            _arriving.Dequeue();
+            From = next.From;
+            packet = _received.AsSpan(0, next.Size);
+            next.Buffer.AsSpan(0, next.Size).CopyTo(packet);
+            ArrayPool<byte>.Shared.Return(next.Buffer);
             return true;
         }
 
@@ -146,11 +159,14 @@ public sealed class TestNetwork : TimeProvider, IDisposable
 
         private double Now => network._now / (double)TimeSpan.TicksPerSecond;
 
-        private void Take(SocketAddress from, byte[] packet)
+        private void Take(SocketAddress from, ReadOnlySpan<byte> packet)
         {
             if (_busyUntil > Now + 0.2) return;
             _busyUntil = Math.Max(_busyUntil, Now) + packet.Length / (BytesPerSecond ?? network.BytesPerSecond);
-            _arriving.Enqueue((from, packet, _busyUntil));
+            // Pooled, so that a test can count what a frame allocates while packets come and go.
+            var buffer = ArrayPool<byte>.Shared.Rent(Packet.Size);
+            packet.CopyTo(buffer);
+            _arriving.Enqueue((from, buffer, packet.Length, _busyUntil));
         }
     }
 }
