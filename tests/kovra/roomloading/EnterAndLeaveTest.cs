@@ -13,6 +13,7 @@ public sealed class EnterAndLeaveTest
     public void The_room_is_connected_one_frame_after_it_stands_and_leaving_ends_in_the_lobby_without_a_manager()
     {
         using var room = new TestSession(backend: "http://127.0.0.1:1");
+        room.ExpectError("NetworkManager destroyed!");
         using var test = new LoaderWorld(room: RoomWithManager);
         test.World.ExpectError("NetworkManager destroyed!");
         (ClientSessionManager.SceneIP, ClientSessionManager.ScenePort) = ("127.0.0.1", 9);
