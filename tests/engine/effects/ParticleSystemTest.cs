@@ -31,9 +31,15 @@ public sealed class ParticleSystemTest : IDisposable
     [Fact]
     public void A_burst_comes_once_or_with_every_round_and_takes_others_along()
     {
-        static void Once(ParticleSystem system) =>
-            (system.PlaysAtStart, system.Loop, system.Duration, system.PerSecond, system.Burst, system.Lifetime) =
-                (false, false, 1, 0, 7, 10);
+        static void Once(ParticleSystem system)
+        {
+            system.PlaysAtStart = false;
+            system.Loop = false;
+            system.Duration = 1;
+            system.PerSecond = 0;
+            system.Burst = 7;
+            system.Lifetime = 10;
+        }
         var bang = new SceneObject("Bang").Add<ParticleSystem>(Once);
         var smoke = new SceneObject("Smoke", bang.Transform).Add<ParticleSystem>(Once);
         _test.Frames();
@@ -48,8 +54,16 @@ public sealed class ParticleSystemTest : IDisposable
     public void They_fly_and_fall_and_stay_behind_only_in_the_world()
     {
         var stones = new SceneObject("Stones").Add<ParticleSystem>(system =>
-            (system.Burst, system.PerSecond, system.Radius, system.Angle, system.Size, system.Speed, system.Gravity, system.Lifetime) =
-                (1, 0, 0, 0, 0, 10, 1, 5));
+        {
+            system.Burst = 1;
+            system.PerSecond = 0;
+            system.Radius = 0;
+            system.Angle = 0;
+            system.Size = 0;
+            system.Speed = 10;
+            system.Gravity = 1;
+            system.Lifetime = 5;
+        });
         _test.Frames(2);
         stones.Transform.Position = new Vector3(3, 0, 0);
         _test.Seconds(1);
