@@ -31,6 +31,7 @@ internal sealed class ServedAvatars : Maker
             Save($"{i + 1}.png", PictureFile.ToPng(Portrait.Draw(Look.Six[i])));
         });
         var numberedParts = Person.Of(Look.Six[1]).Select((part, i) => part with { Name = $"{i + 1}" });
+        Save("turned-bones.glb", TurnedRigFile.Write(Person.Of(Look.Six[3])));
         Save("odd-parts.glb", PersonFile.Write(numberedParts, prefix: "Piece"));
         // These two get the head of the base avatar, and Mina's skin is the nearest to that.
         Save("no-face-shapes.glb", PersonFile.Write(Person.Of(Look.Six[0]).Select(part => part with { Shapes = [] })));

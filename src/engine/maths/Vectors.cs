@@ -11,6 +11,13 @@ public static class Vectors
     /// <summary>Without the upward part.</summary>
     public static Vector3 Level(this Vector3 vector) => vector with { Y = 0 };
 
+    /// <summary>Without the part that runs along the axis.</summary>
+    public static Vector3 Across(this Vector3 vector, Vector3 axis)
+    {
+        axis = axis.Normalized();
+        return vector - axis * Vector3.Dot(vector, axis);
+    }
+
     public static Vector3 Lerp(Vector3 from, Vector3 to, float factor) => Vector3.Lerp(from, to, Math.Clamp(factor, 0, 1));
 
     public static Vector3 Towards(Vector3 from, Vector3 to, float mostMetres)

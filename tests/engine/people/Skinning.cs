@@ -5,6 +5,9 @@ namespace Kovra.Tests;
 
 internal static class Skinning
 {
+    public static Vector3[] Places(this SkinnedMeshRenderer renderer) =>
+        [.. Enumerable.Range(0, renderer.Mesh!.Positions.Length).Select(renderer.PlaceOf)];
+
     /// <summary>Where bones and blend shapes hold a vertex of the mesh, in the world.</summary>
     public static Vector3 PlaceOf(this SkinnedMeshRenderer renderer, int vertex)
     {

@@ -97,12 +97,12 @@ public sealed class AvatarFittingTest : IDisposable
         if (oddity == "bones in another order") ReverseBones(trousers);
         else if (oddity == "a bone that the rig lacks") knee.Name = "Knee";
         else knee.LocalPosition *= 1.3f;
-        var wanted = Vertices(trousers);
+        var wanted = trousers.Places();
 
         var figure = new Figure();
         ServerAvatarApplicator.Transfer(model, figure.Avatar);
 
-        Assert.InRange(Vertices(figure.Slot("Outfit_Bottom")).Zip(wanted, Vector3.Distance).Max(), 0, 0.001f);
+        Assert.InRange(figure.Slot("Outfit_Bottom").Places().Zip(wanted, Vector3.Distance).Max(), 0, 0.001f);
     }
 
     [Fact]
@@ -116,7 +116,7 @@ public sealed class AvatarFittingTest : IDisposable
 
         foreach (var part in (string[])["Head", "Outfit_Bottom"])
             foreach (var odd in figures[1..])
-                Assert.InRange(Vertices(odd.Slot(part)).Zip(Vertices(figures[0].Slot(part)), Vector3.Distance).Max(), 0, 0.001f);
+                Assert.InRange(odd.Slot(part).Places().Zip(figures[0].Slot(part).Places(), Vector3.Distance).Max(), 0, 0.001f);
 
         SceneObject Odd()
         {
@@ -187,9 +187,6 @@ public sealed class AvatarFittingTest : IDisposable
         Assert.True(lens.HasKeyword(Shader.BlendKeyword));
         Assert.Equal((unlit, Shaders.Unlit), (glasses.SharedMaterials[1], unlit.Shader));
     }
-
-    private static Vector3[] Vertices(SkinnedMeshRenderer skin) =>
-        [.. Enumerable.Range(0, skin.Mesh!.Positions.Length).Select(skin.PlaceOf)];
 
     private static void ReverseBones(SkinnedMeshRenderer skin)
     {

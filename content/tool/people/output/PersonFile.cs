@@ -8,13 +8,18 @@ internal static class PersonFile
     /// <summary>Players find the place for a part by this beginning of its name.</summary>
     public const string PartPrefix = "Renderer_";
 
-    public static byte[] Write(IEnumerable<Part> parts, string prefix = PartPrefix, params AnimationClip[] clips)
+    public static byte[] Write(IEnumerable<Part> parts, string prefix = PartPrefix, params AnimationClip[] clips) =>
+        Write(parts.Select(part => (part, part.ToMesh())), AddBones, prefix, clips);
+
+    /// <param name="addBones">Makes the bones below their holder, in the order that the meshes count them in.</param>
+    public static byte[] Write(IEnumerable<(Part, Mesh)> parts, Func<Transform, Transform[]> addBones, string prefix = PartPrefix,
+        params AnimationClip[] clips)
     {
-        var meshes = parts.Select(part => (part, part.ToMesh())).ToArray();
+        var meshes = parts.ToArray();
         return Workshop.Use(() =>
         {
             var person = new SceneObject("Person");
-            var bones = AddBones(person);
+            var bones = addBones(new SceneObject(Skeleton.Holder, person.Transform).Transform);
             foreach (var (part, mesh) in meshes)
             {
                 var renderer = new SceneObject(prefix + part.Name, person.Transform).Add<SkinnedMeshRenderer>();
@@ -25,9 +30,9 @@ internal static class PersonFile
         });
     }
 
-    private static Transform[] AddBones(SceneObject person)
+    private static Transform[] AddBones(Transform holder)
     {
-        var (holder, posture) = (new SceneObject(Skeleton.Holder, person.Transform).Transform, Posture.AtRest());
+        var posture = Posture.AtRest();
         var bones = new Transform[Skeleton.Bones.Count];
         foreach (var bone in Skeleton.Bones)
         {

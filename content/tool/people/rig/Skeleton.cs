@@ -36,6 +36,9 @@ internal static class Skeleton
     public const string Holder = "Armature";
     public const float UpperArm = 0.265f, Forearm = 0.235f;
 
+    /// <summary>Degrees below the level.</summary>
+    public const float ShoulderSlope = 13;
+
     /// <summary>Of the right hand: the knuckle, the length from there to the tip, and degrees away from the middle finger.</summary>
     public static readonly (string Name, Vector3 Knuckle, float Length, float Spread)[] Fingers =
     [
@@ -79,7 +82,7 @@ internal static class Skeleton
 
     private static void AddArm(Side side, Bone chest)
     {
-        var sloping = Rotation.Looking(-Vector3.UnitY, Vector3.UnitX) * Rotation.FromAngles(13, 0, 0);
+        var sloping = Rotation.Looking(-Vector3.UnitY, Vector3.UnitX) * Rotation.FromAngles(ShoulderSlope, 0, 0);
         var shoulder = Add(side, "Shoulder", chest, new(0.035f, 0.128f, -0.015f), sloping);
         var arm = Add(side, "Arm", shoulder, new(0, 0.124f, 0), Rotation.FromAngles(37, 0, 0));
         var hand = Add(side, "Hand", Add(side, "ForeArm", arm, new(0, UpperArm, 0)), new(0, Forearm, 0));

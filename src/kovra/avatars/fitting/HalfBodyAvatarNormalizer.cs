@@ -2,8 +2,8 @@ using System.Text.RegularExpressions;
 using Kovra.Engine;
 
 /// <summary>
-/// Brings an imported person into the one shape that fitting expects: "Armature" with "Hips" in it, and beside it the
-/// skinned parts, each named "Renderer_" and its part.
+/// Brings an imported person into the one shape that fitting expects: "Armature" with a standard skeleton in it, and beside it
+/// the skinned parts, each named "Renderer_" and its part.
 /// </summary>
 public static partial class HalfBodyAvatarNormalizer
 {
@@ -25,6 +25,7 @@ public static partial class HalfBodyAvatarNormalizer
             return;
         }
         RemoveHalfBodyRoot(avatarRoot.Transform);
+        RemoveBonePrefix(avatarRoot);
         FixHierarchy(avatarRoot.Transform);
         RenameMeshParts(avatarRoot);
         CleanupEmptyNodes(avatarRoot.Transform);
@@ -52,6 +53,17 @@ public static partial class HalfBodyAvatarNormalizer
         wrapper.SceneObject.DestroyNow();
     }
 
+    /// <summary>"rig:Hips", or "rig_Hips" from a tool that allows no colon: what stands before the hips stands before all bones.</summary>
+    private static void RemoveBonePrefix(SceneObject root)
+    {
+        var bones = root.FindAllInChildren<Transform>(alsoInactive: true).FindAll(place => place != root.Transform && !place.HasSkin());
+        if (bones.Exists(bone => bone.IsNamed(BoneHips))) return;
+        if (bones.Find(bone => bone.Name.EndsWith(BoneHips, AnyCase)) is not { } hips) return;
+        var prefix = hips.Name[..^BoneHips.Length];
+        foreach (var bone in bones)
+            if (bone.Name.StartsWith(prefix, AnyCase)) bone.Name = bone.Name[prefix.Length..];
+    }
+
     private static void FixHierarchy(Transform root)
     {
         if (AvatarBones.FindBoneByName(root, BoneHips) is not { } hips || hips == root)
@@ -64,7 +76,8 @@ public static partial class HalfBodyAvatarNormalizer
             if (skin.Transform != root) skin.Transform.SetParent(root);
         hips.SetParent(armature, keepWorldPose: false);
         RemoveEmptyChildren(root, BoneArmature, except: armature);
-        SkeletonUnits.Straighten(armature, hips, root.SceneObject.Skins());
+        RigidParts.Skin(root, hips);
+        SkeletonRetargeter.Retarget(armature, hips, root.SceneObject.Skins());
     }
 
     private static void RenameMeshParts(SceneObject root)
