@@ -10,6 +10,7 @@ return Launch.Run("client", SettingsReader.Read(), world =>
     }
     Sound.Open();
     ProgramStart.Prepare(world);
+    ClientSessionManager.ApplyAllSettings();
     ProgramStart.Open(world, world.Settings.Scene);
     _ = RoomWarmUp.Begin();
 });

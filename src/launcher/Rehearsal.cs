@@ -20,14 +20,16 @@ public sealed class Rehearsal : IDisposable
     public string Folder { get; }
     public Servers Servers { get; }
 
-    public Visitor Open(DemoPerson person)
+    /// <summary>Whoever is opened again finds what they stored.</summary>
+    /// <param name="sound">A WAV file that stands in for a speaker, or "none".</param>
+    public Visitor Open(DemoPerson person, string sound = "none")
     {
         // A screen for each, or a window that opens would take the keys from the other.
         _screens.Add(new VirtualScreen());
         _visitors.Add(new Visitor(person, Folder, new Dictionary<string, string>([.. Servers.Addresses, .. _screens[^1].Settings])
         {
             ["KOVRA_DATA_FOLDER"] = Path.Combine(Folder, person.Name.ToLowerInvariant()),
-            ["KOVRA_SOUND"] = "none",
+            ["KOVRA_SOUND"] = sound,
         }));
         return _visitors[^1];
     }

@@ -24,6 +24,8 @@ internal sealed partial class PilotEyes
 
     private sealed record Branch(string? Object);
     private sealed record PictureFileName(string File);
+    private sealed record Nothing;
+    private sealed record Devices(float Volume, string Speaker, bool FullScreen);
     private sealed record Since(int From = 0);
     private sealed record LogLine(LogLevel Level, string Text);
     private sealed record LogPage(int Next, LogLine[] Lines);
@@ -41,6 +43,7 @@ internal sealed partial class PilotEyes
         pilot.Add<Branch>("tree", branch => Task.FromResult<object?>(eyes.ShowTree(branch)));
         pilot.Add<Question>("read", question => Task.FromResult(Read(question.Object, question.Component, question.Member)));
         pilot.Add<Since>("log", since => Task.FromResult<object?>(eyes.ShowLog(since)));
+        pilot.Add<Nothing>("devices", _ => Task.FromResult<object?>(new Devices(Sound.Volume, Sound.Output, Screen.Current.FullScreen)));
         pilot.Add<Wish>("wait", eyes.Wait);
         pilot.Add<PictureFileName>("screenshot", eyes.SaveScreenshot);
     }
