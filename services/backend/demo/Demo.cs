@@ -115,6 +115,7 @@ public static class Demo
     public static string Accounts => $"""
         Demo accounts, all with the password "{Password}":
         {string.Join('\n', People.Select(Describe))}
+        No SMS is really sent: the code for a new account is always {AccountEndpoints.SentCode}.
         """;
 
     public static void Fill(Database database)

@@ -21,11 +21,15 @@ public abstract class AnimatedBehaviour : Behaviour
     /// <summary>Counts only where there is something to be seen: a canvas or an invisible platform always moves.</summary>
     public OffScreen WhenOffScreen { get; set; }
 
+    /// <summary>Follows unscaled time, so that it also moves while the game stands still.</summary>
+    public bool RealTime { get; set; }
+
     protected override void OnEnabled() => AnimationLoop.Of(SceneObject.World).Join(this);
     protected override void OnDisabled() => AnimationLoop.Of(SceneObject.World).Leave(this);
 
-    internal void RunFrame(float seconds)
+    internal void RunFrame(Clock clock)
     {
+        var seconds = RealTime ? clock.UnscaledDelta : clock.Delta;
         var shown = WhenOffScreen == OffScreen.Animate || IsShown();
         if (shown || WhenOffScreen == OffScreen.OnlyTime) Advance(seconds, shown);
     }
@@ -72,7 +76,7 @@ internal sealed class AnimationLoop
         _playing.RemoveAll(static behaviour => behaviour == null);
         for (var i = 0; i < _playing.Count; i++)
         {
-            try { _playing[i]?.RunFrame(_world.Clock.Delta); }
+            try { _playing[i]?.RunFrame(_world.Clock); }
             catch (Exception failure) { Log.Error($"{_playing[i]}: the animation failed. {failure}"); }
         }
     }

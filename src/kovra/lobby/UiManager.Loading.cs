@@ -11,7 +11,9 @@ public sealed partial class UiManager
 
     /// <summary>The picture of the room.</summary>
     public Image? contentLoading;
-    public Label? txtTitleLoading;
+
+    /// <summary>The name of the space or meeting, and that of the room which it is held in.</summary>
+    public Label? txtPlaceLoading, txtTitleLoading;
 
     /// <summary>The percentage.</summary>
     public Label? txtLoading;

@@ -73,8 +73,8 @@ public sealed partial class UiManager : Behaviour
     /// <summary>Nobody navigates to the panel that the scene begins with. Unnoted, the settings would have no way back.</summary>
     private void NoteFirstPanel()
     {
-        if (NavigationManager.Instance is { CurrentPanel: null } navigation && panels.Find(panel => panel is { ActiveSelf: true }) is { } first)
-            navigation.SetCurrentPanel(first.Name);
+        if (NavigationManager.Instance is not { CurrentPanel: null } navigation) return;
+        if (panels.Find(panel => panel is { ActiveSelf: true }) is { } first) navigation.SetCurrentPanel(first.Name);
     }
 
     private SceneObject? FindPanel(string panelName) => panels.Find(panel => panel?.Name == panelName);

@@ -25,7 +25,8 @@ public sealed class PlatformTest : IDisposable
         Assert.Equal(kind, Config.currentRuntimePlatform);
         Assert.Equal(isHeadset ? CanvasMode.World : CanvasMode.Overlay, canvas.Mode);
         Assert.Equal(0, Vector2.Distance(new Vector2(1920, 1080), ((RectTransform)canvas.Transform).Rect.Size), 0.1f);
-        Assert.Equal(0, Vector2.Distance(new Vector2(640, 360), ((RectTransform)canvas.Transform).ScreenPoint!.Value), isHeadset ? 40f : 0.1f);
+        var middle = ((RectTransform)canvas.Transform).ScreenPoint!.Value;
+        Assert.Equal(0, Vector2.Distance(new Vector2(640, 360), middle), isHeadset ? 40f : 0.1f);
         Assert.Equal(isHeadset ? "Head" : "Camera", Assert.Single(Search.All<Camera>(alsoInactive: true)).Name);
         Assert.IsType(isHeadset ? typeof(RayPointers) : typeof(ScreenPointers), Assert.Single(Search.All<PointerModule>()));
         Assert.Equal(!isHeadset, lobby["Canvas/Wallpaper"].Active);
@@ -39,7 +40,8 @@ public sealed class PlatformTest : IDisposable
     public void In_a_headset_the_ray_writes_into_a_field_with_the_keys_in_the_world()
     {
         using var lobby = Open(DeviceKind.Headset);
-        foreach (var name in (string[])["Login_Identifier", "Key ABC", "Key M", "Key abc", "Key i", "Key x", "Key Delete", "Key 7"]) lobby.Click(name);
+        foreach (var name in (string[])["Login_Identifier", "Key ABC", "Key M", "Key abc", "Key i", "Key x", "Key Delete", "Key 7"])
+            lobby.Click(name);
         lobby.Frames(2);
         Assert.Equal("Mi7", lobby.Find<TextField>("Login_Identifier").Text);
 

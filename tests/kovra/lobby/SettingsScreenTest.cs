@@ -11,7 +11,8 @@ public sealed class SettingsScreenTest
     [InlineData("Sound", "Volume", "MasterVolume", 2, "2.00")]
     [InlineData("Sound", "MicrophoneVolume", "MicVolume", 2, "2.00")]
     [InlineData("Sound", "MicrophoneGate", "MicGate", 2, "2.00")]
-    public void A_slider_that_is_dragged_to_its_end_stores_and_shows_that(string section, string setting, string key, float stored, string shown)
+    public void A_slider_that_is_dragged_to_its_end_stores_and_shows_that(
+        string section, string setting, string key, float stored, string shown)
     {
         using var lobby = Open(section);
         lobby.PointAt($"{setting}/Slider");
@@ -50,6 +51,7 @@ public sealed class SettingsScreenTest
         using var lobby = Open("General");
         lobby.Click("Language/Choice/Next");
         Assert.Equal(("Persian", 1), (World.Current.Data.Saves.Load("Language", ""), ClientSessionManager.LanguageIndex));
+        Assert.Equal("فارسی", lobby.Find<Label>("Language/Choice/Entry").Text);
         Assert.Equal("Settings", lobby.Find<Button>("NavBar/Settings").Text);
         Assert.Matches("next start.*\n.*فارسی", lobby.Notice);
 

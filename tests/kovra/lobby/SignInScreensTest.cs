@@ -33,6 +33,21 @@ public sealed class SignInScreensTest(DemoServices services) : IClassFixture<Dem
         _lobby.Until(() => _lobby.Panel == "Dashboard_Panel");
     }
 
+    [Theory]
+    [InlineData("Settings")]
+    [InlineData("ShowRegister_Button")]
+    public void Trouble_puts_the_cursor_into_its_field_and_goes_with_its_form(string wayOut)
+    {
+        Enter("0912", TestLobby.Password);
+        _lobby.World.Seconds(0.3f);
+        var notice = _lobby.Find<OpacityGroup>("Notice");
+        Assert.Equal(("Login_Identifier", 1, Theme.Danger), (Focus, notice.Alpha, _lobby.Find<Image>("Notice/Sign").Color));
+
+        _lobby.Click(wayOut);
+        _lobby.World.Seconds(0.3f);
+        Assert.Equal(0, notice.Alpha);
+    }
+
     [Fact]
     public void While_a_request_is_under_way_the_form_is_locked_and_shows_it()
     {

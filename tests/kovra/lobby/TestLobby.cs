@@ -124,7 +124,7 @@ public sealed class TestLobby : IDisposable
             .Select(place => place.SceneObject)
             .Where(thing => $"/{thing.Path}".EndsWith($"/{path}", StringComparison.Ordinal));
 
-    /// <summary>Comes before the loader of the lobby. It is ready at once, or a short test would end while it still makes its folder.</summary>
+    /// <summary>Comes before the lobby's loader and is ready at once, or a short test would end while it makes its folder.</summary>
     private void AddLoaderWithoutCatalog()
     {
         var loader = new SceneObject("RoomLoader").Add<AddressableSceneLoader>();

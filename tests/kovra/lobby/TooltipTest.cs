@@ -8,7 +8,8 @@ public sealed class TooltipTest : IDisposable
     private readonly TestLobby _lobby = new();
 
     /// <summary>None while nothing can be seen of it.</summary>
-    private string? Shown => _lobby.Find<OpacityGroup>("Tooltip") is { IsActive: true, Alpha: > 0 } ? _lobby.Find<Label>("Tooltip").Text : null;
+    private string? Shown =>
+        _lobby.Find<OpacityGroup>("Tooltip") is { IsActive: true, Alpha: > 0 } ? _lobby.Find<Label>("Tooltip").Text : null;
 
     public void Dispose() => _lobby.Dispose();
 
@@ -26,6 +27,16 @@ public sealed class TooltipTest : IDisposable
         Assert.Equal("Close Kovra. You stay signed in.", Shown);
         RestOn("WordMark", 0.3f);
         Assert.False(_lobby["Tooltip"].Active);
+    }
+
+    [Fact]
+    public void It_and_a_notice_are_seen_while_game_time_stands_still()
+    {
+        World.Current.Clock.Scale = 0;
+        NotificationManager.Instance!.ShowNotification("Wait");
+        RestOn("Settings", 1);
+        Assert.Equal("Language, display and sound", Shown);
+        Assert.Equal(1, _lobby.Find<OpacityGroup>("Notice").Alpha);
     }
 
     [Fact]

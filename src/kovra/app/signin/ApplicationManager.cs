@@ -72,7 +72,8 @@ public sealed class ApplicationManager : Behaviour
     private async Task OnLoginClickedAsync()
     {
         var (identifier, password) = (TextOf(Screens.inputLoginIdentifier).Trim(), TextOf(Screens.inputLoginPassword));
-        if (IsRefused(AuthValidator.ValidateIdentifier(identifier) ?? AuthValidator.ValidatePassword(password))) return;
+        if (IsRefused(Screens.inputLoginIdentifier, AuthValidator.ValidateIdentifier(identifier))
+            || IsRefused(Screens.inputLoginPassword, AuthValidator.ValidatePassword(password))) return;
 
         using var locked = BeginAttempt();
         var response = await Here(Api.LoginAsync(identifier, password, _gone.Token));
@@ -91,14 +92,14 @@ public sealed class ApplicationManager : Behaviour
         var phoneNumber = TextOf(Screens.inputRegisterIdentifier).Trim();
         var (firstName, lastName) = (TextOf(Screens.inputRegisterFirstName).Trim(), TextOf(Screens.inputRegisterLastName).Trim());
         var (password, confirmation) = (TextOf(Screens.inputRegisterPassword), TextOf(Screens.inputRegisterConfirmPassword));
-        if (IsRefused(AuthValidator.ValidatePhoneNumber(phoneNumber))) return;
+        if (IsRefused(Screens.inputRegisterIdentifier, AuthValidator.ValidatePhoneNumber(phoneNumber))) return;
         // A form that does not ask for names still makes people that can be told apart.
         if (Screens.inputRegisterFirstName == null && Screens.inputRegisterLastName == null)
             (firstName, lastName) = ("User", phoneNumber[^4..]);
-        if (IsRefused(AuthValidator.ValidateRequiredName(firstName, "RequireFirstName")
-            ?? AuthValidator.ValidateRequiredName(lastName, "RequireLastName")
-            ?? AuthValidator.ValidatePassword(password)
-            ?? AuthValidator.ValidateConfirmPassword(password, confirmation))) return;
+        if (IsRefused(Screens.inputRegisterFirstName, AuthValidator.ValidateRequiredName(firstName, "RequireFirstName"))
+            || IsRefused(Screens.inputRegisterLastName, AuthValidator.ValidateRequiredName(lastName, "RequireLastName"))
+            || IsRefused(Screens.inputRegisterPassword, AuthValidator.ValidatePassword(password))
+            || IsRefused(Screens.inputRegisterConfirmPassword, AuthValidator.ValidateConfirmPassword(password, confirmation))) return;
 
         using var locked = BeginAttempt();
         var response = await Here(Api.RegisterAsync(firstName, lastName, phoneNumber, password, "", _gone.Token));
@@ -106,7 +107,7 @@ public sealed class ApplicationManager : Behaviour
         {
             Screens.ResetRegisterInputFields();
             Log.Info("[ApplicationManager] ✅ Registration successful.");
-            Notify(LocalizationManager.Get("RegisterSuccess"));
+            Notice.ShowSuccess("RegisterSuccess");
             await Here(Screens.OpenSmsVerificationPanelAsync(_gone.Token));
             return;
         }
@@ -127,7 +128,7 @@ public sealed class ApplicationManager : Behaviour
         {
             Screens.ClearSmsVerificationInput();
             Log.Info("[ApplicationManager] ✅ SMS verified.");
-            Notify(LocalizationManager.Get("SmsVerificationSuccess"));
+            Notice.ShowSuccess("SmsVerificationSuccess");
             await Here(Screens.OpenAvatarPanelForOnboardingAsync());
             return;
         }
@@ -139,9 +140,14 @@ public sealed class ApplicationManager : Behaviour
     {
         using var locked = BeginAttempt();
         var (sent, message) = await Here(Api.SendSmsVerificationAsync(_gone.Token));
-        if (sent) Screens.ClearSmsVerificationInput();
-        else Log.Warning($"[ApplicationManager] ❌ Resend SMS failed: {message}");
-        Notify(sent ? LocalizationManager.Get("SmsVerificationSent") : LocalizeApiMessage(message));
+        if (sent)
+        {
+            Screens.ClearSmsVerificationInput();
+            Notice.ShowSuccess("SmsVerificationSent");
+            return;
+        }
+        Log.Warning($"[ApplicationManager] ❌ Resend SMS failed: {message}");
+        Notify(LocalizeApiMessage(message));
     }
 
     private async Task NavigateAfterAuthAsync()
@@ -213,10 +219,13 @@ public sealed class ApplicationManager : Behaviour
 
     private static void Notify(string text) => NotificationManager.Instance?.ShowNotification(text);
 
-    private static bool IsRefused(string? errorKey)
+    /// <summary>The notice stands far from the form, so the cursor shows which field is meant.</summary>
+    private static bool IsRefused(TextField? field, string? errorKey)
     {
-        if (errorKey != null) Notify(LocalizationManager.Get(errorKey));
-        return errorKey != null;
+        if (errorKey == null) return false;
+        Notify(LocalizationManager.Get(errorKey));
+        field?.Activate();
+        return true;
     }
 
     private static string TextOf(TextField? field) => field?.Text ?? "";

@@ -155,6 +155,7 @@ public sealed partial class UiManager
     private static async Task<bool> SaveAvatarAsync(int id, AvatarUrlEntry? entry)
     {
         var user = ClientSessionManager.GetUserToken();
+        var (formerId, formerUrl) = (ClientSessionManager.SelectedAvatarId, ClientSessionManager.SelectedAvatarGlbUrl);
         var (success, message) = await KovraApiManager.Instance.SetSelectedAvatarAsync(id);
         if (!success)
         {
@@ -162,13 +163,17 @@ public sealed partial class UiManager
             Notice.Show(message);
             return false;
         }
-        if ((await KovraApiManager.Instance.ResolveModelUrlAsync(id) ?? entry?.GlbUrl) is not { } url)
+        var url = await KovraApiManager.Instance.ResolveModelUrlAsync(id) ?? entry?.GlbUrl;
+        if (ClientSessionManager.GetUserToken() != user) return false; // Signed out meanwhile.
+        if (url == null)
         {
+            // The device took the choice when the backend did, with or without a model.
+            if (formerId > 0) ClientSessionManager.SetSelectedAvatar(formerId, formerUrl);
+            else ClientSessionManager.ClearSelectedAvatar();
             Log.Warning($"[UiManager] Avatar {id} has no .glb/.fbx URL in catalog.");
             Notice.Show("This avatar has no 3D model file.");
             return false;
         }
-        if (ClientSessionManager.GetUserToken() != user) return false; // Signed out meanwhile.
         ClientSessionManager.SetSelectedAvatar(id, url);
         // The room fetches the model again when it is missing.
         try { await ServerAvatarLoader.PrepareCachedGlbAsync(id, url); }

@@ -185,14 +185,14 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
         else if (meeting?.code is { Length: > 0 } code)
         {
             Log.Info($"[CreateMeetingUI] Meeting created. Code: {code}");
-            Notice.Show("Meeting created. Join code: {0}", code);
+            Notice.ShowSuccess("Meeting created. Join code: {0}", code);
             ShowMeetingCodePanel(code);
         }
         else
         {
             ShowTrouble("Meeting created, but no code was returned.");
-            Notice.Show("Meeting created, but no join code was returned.");
             GoBackToDashboard();
+            Notice.Show("Meeting created, but no join code was returned.");
         }
     }
 

@@ -119,7 +119,7 @@ public sealed class CreateSpaceUI : TemplatePickerForm
         Search.First<GetRoomList>()?.FetchRooms();
         // Whoever left the form meanwhile is back at the list already, and one more step would lead away from it.
         if (IsActive) GoBackToRoomList();
-        Notice.Show("Space created successfully.");
+        Notice.ShowSuccess("Space created successfully.");
     }
 
     private void SetLoading(bool isLoading)

@@ -15,7 +15,7 @@ public sealed partial class UiManager
     /// <summary>Gets the room templates and their pictures first, so that the form opens complete.</summary>
     public async Task OpenCreatePanelWithPreloadAsync(string panelName, Label? statusText = null)
     {
-        if (_isPreloadingCreatePanel || NavigationManager.Instance is not { } navigation) return;
+        if (_isPreloadingCreatePanel || NavigationManager.Instance is not { } navigation || navigation.CurrentPanel == panelName) return;
         var isStillHere = NavigationManager.WatchPanel();
         _isPreloadingCreatePanel = true;
         statusText?.ShowStatus(Texts.Of("Loading the rooms..."));

@@ -1,6 +1,6 @@
 using Kovra.Engine;
 
-/// <summary>"Back" leads to the code of a new meeting once more. Whoever goes there wants to read it again, not to see empty boxes.</summary>
+/// <summary>"Back" leads to the code of a new meeting once more. Whoever goes there wants to read it, not empty boxes.</summary>
 [Requires(typeof(MeetingCodeInput))]
 public sealed class KeptCode : Behaviour
 {

@@ -9,6 +9,9 @@ public sealed partial class UiManager
     public string meetingCodePanelName = "JoinMeeting_Panel";
     public Label? joinMeetingStatusText;
 
+    /// <summary>The boxes that show the host the code of a new meeting.</summary>
+    public MeetingCodeInput? newMeetingCode;
+
     private bool _isJoiningMeeting;
 
     public void OnDashboardToMeetingListClicked() => OpenMeetingCodePanel();
@@ -30,6 +33,8 @@ public sealed partial class UiManager
         else if (!meetingCodeInput.IsComplete) Notice.Show("Please enter the full meeting code.");
         else await JoinMeetingByCodeAsync(meetingCodeInput.Code);
     }
+
+    public async void OnJoinNewMeetingClicked() => await JoinMeetingByCodeAsync(newMeetingCode?.Code);
 
     public async Task JoinMeetingByCodeAsync(string? code)
     {
@@ -76,11 +81,12 @@ public sealed partial class UiManager
         }
         if (!SetServerConnectionInfo(meeting))
         {
+            Notice.Show("Failed to join meeting.");
             joinMeetingStatusText?.ShowTrouble(Texts.Of(ServerIsMisconfigured));
             return;
         }
         ShowLoadingPicture(meeting.GetResolvedAssetBundleRoom()!);
-        if (await EnterRoomAsync(address, row: null, "Meeting scene load failed") || !this.Exists()) return;
+        if (await EnterRoomAsync(meeting.name, address, row: null, "Meeting scene load failed") || !this.Exists()) return;
         Notice.Show("Failed to join meeting.");
         joinMeetingStatusText?.ShowTrouble(Texts.Of(RoomDidNotLoad));
     }

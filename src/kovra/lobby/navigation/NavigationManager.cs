@@ -94,7 +94,8 @@ public sealed class NavigationManager : Behaviour
 
     public bool ShouldShowSettingsButton() => !IsSettingsPanel(_currentPanel);
 
-    public bool ShouldShowExitButton() => string.IsNullOrEmpty(_currentPanel) || IsAuthPanel(_currentPanel) || IsDashboardPanel(_currentPanel);
+    public bool ShouldShowExitButton() =>
+        string.IsNullOrEmpty(_currentPanel) || IsAuthPanel(_currentPanel) || IsDashboardPanel(_currentPanel);
 
     public void RegisterNavigationButtons(SceneObject? back, SceneObject? settings, SceneObject? exit)
     {
@@ -132,6 +133,7 @@ public sealed class NavigationManager : Behaviour
     {
         _currentPanel = panelName;
         _panelsShown++;
+        NotificationManager.Instance?.HideTrouble();
         if (UiManager.Instance is { } screens) screens.ShowPanel(panelName);
         else Log.Warning($"[NavigationManager] UiManager not ready; cannot show '{panelName}'.");
         UpdateButtons();

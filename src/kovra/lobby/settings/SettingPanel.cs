@@ -135,7 +135,7 @@ public sealed class SettingPanel : Behaviour
         SceneObject.World.Data.Saves.Save("Language", value);
         ClientSessionManager.LanguageIndex = index;
         if (ClientSessionManager.LanguageCode == LocalizationManager.CurrentLang) NotificationManager.Instance?.HideNotification();
-        else Notice.Show("LanguageComesNext");
+        else Notice.ShowSuccess("LanguageComesNext");
     }
 
     private static void OnMicrophoneDeviceChanged(int index, string value)

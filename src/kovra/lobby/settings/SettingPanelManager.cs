@@ -23,7 +23,8 @@ public sealed class SettingPanelManager : Behaviour
 
     private bool IsAnimating => incomingPanel != null;
 
-    public bool CanShow(int panelIndex) => !IsAnimating && panelIndex >= 0 && panelIndex < panels.Count && panels[panelIndex] != currentPanel;
+    public bool CanShow(int panelIndex) =>
+        !IsAnimating && panelIndex >= 0 && panelIndex < panels.Count && panels[panelIndex] != currentPanel;
 
     public void Show(int panelIndex)
     {

@@ -11,8 +11,8 @@ public sealed class AuthForms : Behaviour
 
     private bool _isResuming;
 
-    public void ShowLogin() => Swap(registerForm, loginForm);
-    public void ShowRegister() => Swap(loginForm, registerForm);
+    public void ShowLogin() => ChangeForm(registerForm, loginForm);
+    public void ShowRegister() => ChangeForm(loginForm, registerForm);
 
     /// <summary>Who comes back from the settings goes on with a form that was begun; after a logout it is time to sign in.</summary>
     protected override void OnEnabled()
@@ -38,6 +38,12 @@ public sealed class AuthForms : Behaviour
     {
         if (_isResuming) Swap(resumingCard, loginForm);
         _isResuming = false;
+    }
+
+    private static void ChangeForm(SceneObject? hidden, SceneObject? shown)
+    {
+        NotificationManager.Instance?.HideTrouble();
+        Swap(hidden, shown);
     }
 
     private static void Swap(SceneObject? hidden, SceneObject? shown)

@@ -76,8 +76,13 @@ public sealed partial class UiManager
 
         var (success, message) = await KovraApiManager.Instance.SendSmsVerificationAsync(ct);
         if (ct.IsCancellationRequested) return;
-        if (!success) Log.Warning($"[UiManager] sendSmsVerification failed: {message}");
-        NotificationManager.Instance?.ShowNotification(LocalizationManager.Get(success ? "SmsVerificationSent" : message));
+        if (success)
+        {
+            Notice.ShowSuccess("SmsVerificationSent");
+            return;
+        }
+        Log.Warning($"[UiManager] sendSmsVerification failed: {message}");
+        NotificationManager.Instance?.ShowNotification(LocalizationManager.Get(message));
     }
 
     private void HandleAuthTabNavigation()

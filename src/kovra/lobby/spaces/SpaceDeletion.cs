@@ -10,7 +10,7 @@ internal static class SpaceDeletion
         var (success, message) = await KovraApiManager.Instance.DeleteSpaceAsync(space.id);
         if (success)
         {
-            Notice.Show("Space '{0}' deleted.", space.name);
+            Notice.ShowSuccess("Space '{0}' deleted.", space.name);
             return null;
         }
         if (string.IsNullOrWhiteSpace(message)) message = "Failed to delete space.";

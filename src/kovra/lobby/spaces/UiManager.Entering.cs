@@ -47,11 +47,11 @@ public sealed partial class UiManager
             Log.Error($"Room '{room.name}' has no addressable scene address!");
             return "This space has no room yet. Choose another one.";
         }
-        return await EnterRoomAsync(address, _selectedRoomItem, "Room load failed") ? null : RoomDidNotLoad;
+        return await EnterRoomAsync(room.name, address, _selectedRoomItem, "Room load failed") ? null : RoomDidNotLoad;
     }
 
     /// <param name="row">The loading panel shows its picture, and that of no row that was clicked earlier.</param>
-    private Task<bool> EnterRoomAsync(string address, RoomListItem? row, string loadFailed)
+    private Task<bool> EnterRoomAsync(string? placeName, string address, RoomListItem? row, string loadFailed)
     {
         if (ActiveLoader is not { } loader)
         {
@@ -59,6 +59,7 @@ public sealed partial class UiManager
             return Task.FromResult(false);
         }
         (loader.currentRoomItem, loader.currentAssetBundleItem) = (row, null);
+        txtPlaceLoading?.Text = placeName ?? "";
         ShowAddressableLoading(address, row?.roomImage);
 
         var entered = new TaskCompletionSource<bool>();

@@ -95,7 +95,8 @@ public sealed partial class UiManager
     private void ClearRoomList()
     {
         _newestRoomListLoad++;
-        foreach (var container in (Transform?[])[roomButtonContainer, myRoomButtonContainer, teamRoomButtonContainer]) Rows.Clear(container);
+        foreach (var container in (Transform?[])[roomButtonContainer, myRoomButtonContainer, teamRoomButtonContainer])
+            Rows.Clear(container);
         BeginRoomList(isEmpty: true);
     }
 

@@ -39,7 +39,8 @@ public sealed class MeetingCodeInput : Behaviour
     public static char ValidateDigit(string text, int charIndex, char addedChar) => char.IsDigit(addedChar) ? addedChar : '\0';
 
     /// <summary>The digits up to the first gap.</summary>
-    public string BuildCode() => string.Concat(digitFields.TakeWhile(field => field is { Text.Length: > 0 }).Select(field => field!.Text[0]));
+    public string BuildCode() =>
+        string.Concat(digitFields.TakeWhile(field => field is { Text.Length: > 0 }).Select(field => field!.Text[0]));
 
     public void SubmitCode()
     {
@@ -104,7 +105,8 @@ public sealed class MeetingCodeInput : Behaviour
     {
         if (focusFirstOnEnable && !_displayOnlyMode) RegainFocus();
         // The key that took a digit away has done its work: the user wants to write another one in its place.
-        if (WasBackspacePressed() && !_wasEmptiedInThisFrame && GetSelectedFieldIndex() is > 0 and var index && digitFields[index]!.Text == "")
+        if (WasBackspacePressed() && !_wasEmptiedInThisFrame
+            && GetSelectedFieldIndex() is > 0 and var index && digitFields[index]!.Text == "")
             FocusField(index - 1);
         _wasEmptiedInThisFrame = false;
     }

@@ -3,5 +3,6 @@ internal static class Notice
 {
     public static void Show(string english) => NotificationManager.Instance?.ShowNotification(Texts.Of(english));
 
-    public static void Show(string english, params object?[] values) => NotificationManager.Instance?.ShowNotification(Texts.Of(english, values));
+    public static void ShowSuccess(string english, params object?[] values) =>
+        NotificationManager.Instance?.ShowSuccess(Texts.Of(english, values));
 }

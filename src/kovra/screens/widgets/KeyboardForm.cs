@@ -35,9 +35,9 @@ public sealed class KeyboardForm : Behaviour
     {
         _next = _fields.Skip(_fields.IndexOf(field) + 1).FirstOrDefault(IsEmpty);
         if (_next != null) return;
-        // If the form is refused, the user goes on typing where the cursor was.
-        _next = field;
         submitButton?.Click();
+        // If the form is refused, the user goes on typing in the field that is wrong, or else where the cursor was.
+        _next = _fields.Find(other => other.IsEditing) ?? field;
     }
 
     private static bool IsEmpty(TextField field) => field.Text == "";

@@ -1,3 +1,4 @@
+using Kovra.API.Models;
 using Kovra.Engine;
 
 namespace Kovra.Tests.Lists;
@@ -30,6 +31,26 @@ public sealed class AvatarChoiceTest(LobbyServices services) : SignedInTest(serv
     }
 
     [Fact]
+    public void An_avatar_without_a_model_leaves_the_device_with_the_one_before()
+    {
+        var lobby = SignIn(Jonas);
+        var before = (ClientSessionManager.SelectedAvatarId, ClientSessionManager.SelectedAvatarGlbUrl);
+        lobby.Click("Avatar_Button");
+        lobby.Until(() => lobby.Find<Button>(Confirm).Interactable);
+        var bare = new AvatarUrlEntry { id = 77 };
+        lobby.Find<AvatarListItem>("Avatar_3").Setup(bare, lobby.Screens.OnAvatarSelected);
+        Services.Answer("setSelectedAvatar", new { customer = new { selected_avatar = bare.id } });
+        Services.Answer("getAvatarUrl/77", new { bare.id });
+        Services.Answer("getAvatarUrl/77", new { bare.id });
+
+        lobby.Click("Avatar_3");
+        lobby.Click(Confirm);
+        lobby.Until(() => lobby.Notice != "");
+        Assert.Equal("This avatar has no 3D model file.", lobby.Notice);
+        Assert.Equal(before, (ClientSessionManager.SelectedAvatarId, ClientSessionManager.SelectedAvatarGlbUrl));
+    }
+
+    [Fact]
     public void A_newcomer_whose_catalogue_did_not_come_tries_again_and_ends_on_the_dashboard()
     {
         Services.Backend.Trouble(new { path = "/api/v1/getAvatarUrls", status = 502, times = 0 });
@@ -54,8 +75,8 @@ public sealed class AvatarChoiceTest(LobbyServices services) : SignedInTest(serv
     {
         var lobby = SignIn(Jonas);
         var screens = lobby.Screens;
-        screens.avatarButtons =
-            [.. Enumerable.Range(0, 8).Select(_ => screens.avatarButtonTemplate!.Instantiate(lobby[Panel].Transform).Find<AvatarListItem>()!)];
+        var rows = Enumerable.Range(0, 8).Select(_ => screens.avatarButtonTemplate!.Instantiate(lobby[Panel].Transform));
+        screens.avatarButtons = [.. rows.Select(row => row.Find<AvatarListItem>()!)];
         screens.avatarButtonTemplate = null;
         var opening = screens.OpenAvatarPanelAsync(returnToPreviousPanelOnConfirm: true);
         lobby.Until(() => opening.IsCompleted);

@@ -7,7 +7,8 @@ public sealed class LobbyServices : IDisposable
 {
     private readonly DemoServices _demo = new();
 
-    public LobbyServices() => Rooms.AddRoom("atrium", "objects: [{ name: Table }]").AddRoom("garden", "objects: [{ name: Tree }]").Publish();
+    public LobbyServices() =>
+        Rooms.AddRoom("atrium", "objects: [{ name: Table }]").AddRoom("garden", "objects: [{ name: Tree }]").Publish();
 
     public LocalBackend Backend => _demo.Backend;
     public TestCatalog Rooms { get; } = new();

@@ -22,6 +22,8 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
         var boxes = host.Find<MeetingCodeInput>("MeetingCode_Panel");
         var code = boxes.Code;
         Assert.Equal($"Meeting created. Join code: {code}", host.Notice);
+        host.World.Seconds(0.3f);
+        Assert.Equal((1, Theme.Accent), (host.Find<OpacityGroup>("Notice").Alpha, host.Find<Image>("Notice/Sign").Color));
         Assert.All(boxes.digitFields, box => Assert.True(box is { ReadOnly: true, Text.Length: 1 }));
         host.Fill("MeetingCode_Panel/Code/Digit 1", "7");
         Assert.Equal(code, boxes.Code);
@@ -34,6 +36,20 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
         Join(guest, code);
         guest.Until(() => Search.ByName(landmark) != null);
         Assert.Equal(port, ClientSessionManager.ScenePort);
+    }
+
+    [Fact]
+    public void The_host_joins_a_new_meeting_without_typing_its_code_and_sees_its_name_while_it_loads()
+    {
+        var host = OpenForm();
+        host.Fill(NameField, "Retrospective");
+        host.Click("Template_2");
+        host.Click(Create);
+        host.Until(() => host.Panel == "MeetingCode_Panel");
+        var place = host.Screens.txtPlaceLoading!;
+        host.Click("Button_JoinNow");
+        host.Until(() => Search.ByName("Tree") != null);
+        Assert.Equal("Retrospective", place.Text);
     }
 
     [Fact]

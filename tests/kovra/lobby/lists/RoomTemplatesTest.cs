@@ -26,6 +26,12 @@ public sealed class RoomTemplatesTest(LobbyServices services) : SignedInTest(ser
         lobby.Until(() => lobby.Panel == Form && lobby.Find<Dropdown>("Server/Choice").Options.Length > 0);
         Assert.Equal(shown, lobby.Find<AssetBundleListItem>("Template_1").bundleNameText!.Text);
         Assert.Equal(requests, Services.Count("getAssetBundleRooms") - before);
+
+        lobby.Until(() => lobby.Find<AssetBundleListItem>("Template_1").loadingIndicator is not { Active: true });
+        lobby.Screens.OpenCreateSpacePanel();
+        lobby.Until(() => lobby.Screens.roomListStatusText!.Text == "");
+        lobby.Navigation.GoBack();
+        Assert.Equal("Dashboard_Panel", lobby.Panel);
     }
 
     [Fact]

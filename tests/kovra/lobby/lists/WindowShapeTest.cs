@@ -26,7 +26,8 @@ public sealed class WindowShapeTest(LobbyServices services) : SignedInTest(servi
     private static void AssertFits(TestLobby lobby, Vector2 window)
     {
         // A list may be longer than its window.
-        var controls = lobby["Screen"].FindAllInChildren<Control>().FindAll(control => control.SceneObject.FindInParents<ScrollView>() == null);
+        var controls = lobby["Screen"].FindAllInChildren<Control>()
+            .FindAll(control => control.SceneObject.FindInParents<ScrollView>() == null);
         Assert.True(controls.Count > 1);
         foreach (var (index, control) in controls.Index())
         {
