@@ -14,6 +14,8 @@ public sealed class NetworkVoiceChat : NetworkComponent
 
     public SceneEvent<bool> OnMuteStateChanged { get; } = new();
 
+    public static void RefreshAllSpatialSettingsInScene() { }
+
     public void EnsureRemotePlaybackReady() { }
 
     public void NotifyVoiceZoneChanged(int oldValue, int newValue) { }

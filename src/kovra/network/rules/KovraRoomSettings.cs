@@ -1,0 +1,140 @@
+using Kovra.Engine;
+using Kovra.Netcode;
+
+public enum RoomNetworkPreset { Normal = 0, Competitive = 1, Custom = 2 }
+
+public enum RoomVoiceMode { Voice2D = 0, Voice3D = 1 }
+
+/// <summary>The rule sheet of a room: at most one in its scene. A room without one allows everything.</summary>
+[Order(-110)]
+public sealed class KovraRoomSettings : Behaviour
+{
+    /// <summary>Says what the four rates are meant to be. In a running room the rates themselves decide.</summary>
+    public RoomNetworkPreset networkPreset;
+
+    /// <summary>Updates a second, from 1 to 120.</summary>
+    public int serverSendRate = 30;
+    public RoomPlatformGameplaySettings windows = RoomPlatformGameplaySettings.DefaultNormal;
+    public RoomPlatformGameplaySettings android = RoomPlatformGameplaySettings.DefaultNormal;
+    public RoomPlatformGameplaySettings headset = RoomPlatformGameplaySettings.DefaultNormal;
+    public RoomContentPermissions contentPermissions = RoomContentPermissions.DefaultEveryone;
+
+    public RoomVoiceMode voiceMode;
+
+    /// <summary>Metres, for 3D voice: how far a voice carries, and how far it keeps its full volume.</summary>
+    public float voice3DMaxDistance = 20;
+    public float voice3DMinDistance = 1;
+
+    /// <summary>Admins may fetch everybody: into this radius in metres, so many at a time, with so many seconds between.</summary>
+    public bool enableAdminGatherTeleport;
+    public float adminGatherTeleportRadius = 10;
+    public float adminGatherTeleportCooldown = 2;
+    public int adminGatherTeleportBatchSize = 5;
+
+    public static KovraRoomSettings? Instance => SceneSingleton.Get<KovraRoomSettings>();
+
+    public static bool AdminGatherTeleportEnabled => Instance is { enableAdminGatherTeleport: true };
+    public static bool RoomDefaultIs3DVoice => Instance is { voiceMode: RoomVoiceMode.Voice3D };
+    public static bool Use3DVoice => RoomDefaultIs3DVoice && !IsLocalPlayerInsideRealmZone;
+
+    /// <summary>In a zone of the own realm that makes voices flat. Where such zones overlap, the smallest decides.</summary>
+    public static bool IsLocalPlayerInsideRealmZone
+    {
+        get
+        {
+            if (!RealmRoomSettings.IsActive || !NetworkClient.Active || RealmZoneManager.Instance is not { } manager) return false;
+            if (NetworkClient.LocalPlayer?.Find<NetworkBasePlayer>() is not { RealmId: > 0 } player) return false;
+            var point = RealmZoneManager.GetPlayerRealmSamplePosition(player.NetworkObject);
+            return RealmZone.FindSmallestAt(point, manager.Zones, player.RealmId) is { Force2DVoiceInside: true };
+        }
+    }
+
+    public static RoomPlatformGameplaySettings GetForPlatform(CustomRuntimePlatform platform) => (Instance, platform) switch
+    {
+        ({ } room, CustomRuntimePlatform.WindowsPlayer or CustomRuntimePlatform.WindowsEditor) => room.windows,
+        ({ } room, CustomRuntimePlatform.Android) => room.android,
+        ({ } room, CustomRuntimePlatform.Headset) => room.headset,
+        _ => RoomPlatformGameplaySettings.DefaultNormal,
+    };
+
+    public static RoomPlatformGameplaySettings GetForCurrentPlatform() => GetForPlatform(Config.currentRuntimePlatform);
+
+    public static void ApplyServerSendRate()
+    {
+        if (!NetworkServer.Active || Instance is not { } room) return;
+        var rate = Math.Clamp(room.serverSendRate, 1, 120);
+        NetworkServer.TickRate = rate;
+        MultiPlatformNetworkManager.singleton?.SendRate = rate;
+        Log.Info($"[KovraRoomSettings] Server send rate set to {rate} Hz");
+    }
+
+    public static void ApplyHeadsetLocomotion()
+    {
+        if (Instance is { } room) HeadsetLocomotionRoomApplier.Apply(room.headset);
+    }
+
+    public static void ApplyRoomVoiceMode()
+    {
+        if (Instance is not { } room) return;
+        if (VoiceRoomAudioSettings.Instance is { } audio)
+        {
+            audio.enableSpatialVoice = Use3DVoice;
+            audio.zoneVoiceIs2D = !audio.enableSpatialVoice;
+            if (RoomDefaultIs3DVoice) audio.ApplyRoomSpatialDistances(room.voice3DMinDistance, room.voice3DMaxDistance);
+        }
+        NetworkVoiceChat.RefreshAllSpatialSettingsInScene();
+        VoiceAudibility.RefreshAllForLocalListener();
+    }
+
+    public static void ApplyToLocalPlayer(NetworkBasePlayer? player)
+    {
+        if (player is not { IsLocalPlayer: true }) return;
+        var settings = GetForCurrentPlatform();
+        player.ApplyRoomGameplaySettings(settings);
+        HeadsetLocomotionRoomApplier.Apply(settings);
+        ApplyPlayerNetworkSyncRate(player.SceneObject, settings);
+        ApplyRoomVoiceMode();
+    }
+
+    public static void ApplyPlayerNetworkSyncRate(SceneObject player, RoomPlatformGameplaySettings settings)
+    {
+        foreach (var sync in player.FindAllInChildren<NetworkTransform>(alsoInactive: true))
+            sync.SyncInterval = settings.PlayerSyncInterval;
+    }
+
+    /// <summary>For the voices of those who were there before us, and appear just after the room.</summary>
+    public IEnumerator<Wait> ApplyRoomVoiceModeWhenReady()
+    {
+        for (var frame = 0; frame < 8; frame++)
+        {
+            yield return Wait.Frame;
+            ApplyRoomVoiceMode();
+        }
+        yield return Wait.Seconds(0.5f);
+        ApplyRoomVoiceMode();
+        yield return Wait.Seconds(1);
+        ApplyRoomVoiceMode();
+    }
+
+    protected override void OnCreated()
+    {
+        if (!SceneSingleton.TryRegister(this))
+        {
+            Log.Warning("[KovraRoomSettings] Duplicate instance — keeping the first.");
+            return;
+        }
+        ApplyServerSendRate();
+        ApplyRoomVoiceMode();
+    }
+
+    protected override void OnStarted()
+    {
+        if (Instance != this) return;
+        ApplyServerSendRate();
+        ApplyHeadsetLocomotion();
+        ApplyRoomVoiceMode();
+        StartRoutine(ApplyRoomVoiceModeWhenReady());
+        var room = SceneObject.World.Scenes.Active.Name;
+        Log.Info($"[KovraRoomSettings] Room '{room}' preset={networkPreset} server={serverSendRate}Hz voice={voiceMode}");
+    }
+}

@@ -1,0 +1,129 @@
+using Kovra.Engine;
+using Kovra.Netcode;
+
+namespace Kovra.Tests.Network;
+
+/// <summary>
+/// A changed client skips its own test and sends the command anyway. Every command that needs a right has a row in
+/// <see cref="Acts"/>, and is tried by a guest and by an admin, in a room that grants the right and in one that does not.
+/// </summary>
+public class RightsTest
+{
+    public enum Right { ControlTv, Spawn, Grab, Laser, Confetti, Theme, Administer }
+
+    /// <param name="Send">Sends the command itself, not what a button would call before it.</param>
+    /// <param name="Happened">Looks at the server, given with the sender.</param>
+    /// <param name="Scene">What the room needs for it.</param>
+    /// <param name="Spawnable">What the server may spawn for it.</param>
+    private sealed record Act(Right Needs, Action<Person> Send, Func<RoomPeer, Person, bool> Happened,
+        DeviceKind Device = DeviceKind.Desktop, Action? Scene = null, Func<Template[]>? Spawnable = null);
+
+    private static readonly Dictionary<string, Act> Acts = new()
+    {
+        ["desktop laser"] = new(Right.Laser,
+            eve => Desktop(eve.Player).CmdToggleLaserPointer(),
+            (_, eve) => Desktop(eve.OnServer).IsLaserVisible),
+        ["desktop confetti"] = new(Right.Confetti,
+            eve => Desktop(eve.Player).CmdToggleConfetti(),
+            (_, eve) => Desktop(eve.OnServer).isConfettiVisible),
+
+        // Rights that no command needs yet. Such a row goes when the first command comes.
+        ["TV, at the helper"] = AtTheHelper(Right.ControlTv, RoomPermissionHelper.ServerConnectionCanControlTv),
+
+        ["spawning, at the helper"] = AtTheHelper(Right.Spawn, RoomPermissionHelper.ServerConnectionCanSpawnContent),
+
+        ["grabbing, at the helper"] = AtTheHelper(Right.Grab, RoomPermissionHelper.ServerConnectionCanGrabItems),
+
+        ["sky, at the helper"] = AtTheHelper(Right.Theme, RoomPermissionHelper.ServerConnectionCanSetTheme),
+
+        ["administration, at the helper"] = AtTheHelper(Right.Administer, RoomPermissionHelper.ConnectionIsRoomAdmin),
+    };
+
+    public static TheoryData<string> ActNames => [.. Acts.Keys];
+
+    [Theory, MemberData(nameof(ActNames))]
+    public void The_server_refuses_whoever_lacks_the_right(string name)
+    {
+        var act = Acts[name];
+        var isForAdmins = act.Needs is Right.ControlTv or Right.Spawn or Right.Grab or Right.Administer;
+        Assert.False(Try(act, withheld: true, admin: false), "A guest got through.");
+        Assert.Equal(isForAdmins, Try(act, withheld: true, admin: true));
+        if (act.Needs != Right.Administer) Assert.True(Try(act, withheld: false, admin: false), "The room allows it.");
+    }
+
+    [Fact]
+    public void Every_right_has_a_row() => Assert.Empty(Enum.GetValues<Right>().Except(Acts.Values.Select(act => act.Needs)));
+
+    [Theory]
+    [InlineData(true, "Member", "VIP Admin")]
+    [InlineData(false, "vip admin")]
+    [InlineData(false, "VIP Admin ")]
+    [InlineData(false)]
+    public void A_client_offers_the_admins_buttons_only_for_a_role_in_its_exact_spelling(bool offered, params string[] roles)
+    {
+        using var room = new TestRoom(scene: () => AddSettings(Withholding(Right.ControlTv)));
+        room.Enter();
+        ClientSessionManager.CurrentUser = new() { token = "any", roles = [.. roles] };
+        Assert.Equal(offered, RoomPermissionHelper.LocalUserCanControlTv());
+    }
+
+    [Fact]
+    public void A_room_without_settings_leaves_its_TVs_to_everybody_and_one_with_the_usual_settings_to_admins()
+    {
+        using var room = new TestRoom();
+        room.Enter();
+        Assert.All(Enum.GetValues<Right>(), right => Assert.Equal(right != Right.Administer, IsOffered(right)));
+        new SceneObject("Rules").Add<KovraRoomSettings>();
+        Assert.All(Enum.GetValues<Right>(), right => Assert.Equal(right is not (Right.Administer or Right.ControlTv), IsOffered(right)));
+    }
+
+    private static bool Try(Act act, bool withheld, bool admin)
+    {
+        using var room = new TestRoom(spawnable: act.Spawnable, scene: () =>
+        {
+            AddSettings(Withholding(withheld ? act.Needs : null));
+            act.Scene?.Invoke();
+        });
+        var eve = room.Enter("Eve", act.Device, admin);
+        var isOffered = eve.Do(() => IsOffered(act.Needs));
+
+        // The changed client believes in no rule, and calls itself an admin.
+        eve.Find<KovraRoomSettings>().contentPermissions = Withholding(null);
+        eve.Player.CmdSetRoomAdmin(true);
+        eve.Do(() => act.Send(eve));
+        room.Seconds(0.3f);
+
+        var happened = room.Server.Do(() => act.Happened(room.Server, eve));
+        Assert.True(isOffered == happened, "An honest client would offer what the server refuses, or hide what it allows.");
+        return happened;
+    }
+
+    private static bool IsOffered(Right right) => right switch
+    {
+        Right.ControlTv => RoomPermissionHelper.LocalUserCanControlTv(),
+        Right.Spawn => RoomPermissionHelper.LocalUserCanSpawnContent(),
+        Right.Grab => RoomPermissionHelper.LocalUserCanGrabItems(),
+        Right.Laser => RoomPermissionHelper.LocalUserCanUseLaser(),
+        Right.Confetti => RoomPermissionHelper.LocalUserCanUseConfetti(),
+        Right.Theme => RoomPermissionHelper.LocalUserCanSetTheme(),
+        _ => RoomPermissionHelper.LocalUserHasAdminRole(),
+    };
+
+    private static RoomContentPermissions Withholding(Right? right) => new()
+    {
+        tvContentAdminOnly = right == Right.ControlTv,
+        spawnContentAdminOnly = right == Right.Spawn,
+        grabItemsAdminOnly = right == Right.Grab,
+        allowLaser = right != Right.Laser,
+        allowConfetti = right != Right.Confetti,
+        allowSetTheme = right != Right.Theme,
+    };
+
+    private static void AddSettings(RoomContentPermissions permissions) =>
+        new SceneObject("Rules").Add<KovraRoomSettings>(rules => rules.contentPermissions = permissions);
+
+    private static Act AtTheHelper(Right right, Func<NetworkConnection?, bool> allows) =>
+        new(right, _ => { }, (_, eve) => allows(eve.OnServer.NetworkObject!.Owner));
+
+    private static Windows_NetworkCharacterController Desktop(NetworkBasePlayer player) => (Windows_NetworkCharacterController)player;
+}
