@@ -13,7 +13,11 @@ sealed class BareRoom : IRoom
 
     public BareRoom(int people)
     {
-        _server.Connected += _connections.Add;
+        _server.Connected += connection =>
+        {
+            _server.TryAdmit(connection);
+            _connections.Add(connection);
+        };
         _server.Disconnected += (connection, _) => _connections.Remove(connection);
         _server.MessageReceived += (_, message, channel) => (channel == Channel.Reliable ? _words : _poses).WriteRaw(message);
         _server.Start(0, people);

@@ -143,6 +143,8 @@ public sealed class TestManager : NetworkManager
 {
     public List<string> Notices { get; } = [];
 
+    public event Action<DisconnectReason>? Failed;
+
     public override void OnStartServer() => Notices.Add("server started");
     public override void OnStopServer() => Notices.Add("server stopped");
 
@@ -176,6 +178,7 @@ public sealed class TestManager : NetworkManager
     }
 
     public override void OnClientDisconnect() => Notices.Add("disconnected");
+    public override void OnClientError(DisconnectReason error, string message) => Failed?.Invoke(error);
 }
 
 /// <summary>Shows a test what a client sends.</summary>

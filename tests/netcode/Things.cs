@@ -45,6 +45,12 @@ public partial class Guest : NetworkComponent
     [ClientCall(ExceptOwner = true, Skippable = true)] public partial void RpcSpeak(int frame, byte[] voice);
     private void RunRpcSpeak(int frame, byte[] voice) => Heard.Add(frame);
 
+    [Command] public partial void CmdSpeak(int frame, byte[] voice);
+    private void RunCmdSpeak(int frame, byte[] voice) => RpcSpeak(frame, voice);
+
+    [Command] public partial void CmdShow(byte[] drawing);
+    private void RunCmdShow(byte[] drawing) => RpcHear(drawing);
+
     [TargetCall] public partial void TargetTeleport(float x, float y, float z);
     private void RunTargetTeleport(float x, float y, float z) => Told.Add($"teleport {x} {y} {z}");
 

@@ -13,6 +13,7 @@ public static class Log
 {
     private static readonly LogOutput Console = new("console", new ConsoleLines());
     private static LogOutput? _file;
+    private static LogOutput? _auditFile;
 
     static Log()
     {
@@ -34,27 +35,38 @@ public static class Log
     public static void Warning(string text) => Write(LogLevel.Warning, text);
     public static void Error(string text) => Write(LogLevel.Error, text);
 
+    /// <summary>
+    /// For what has to be found later, such as who came and went. No <see cref="LogQuota"/> holds it back, and it also goes to
+    /// audit.txt, where other lines cannot push it out.
+    /// </summary>
+    public static void Audit(string text) => Write(LogLevel.Information, text, isAudit: true);
+
     /// <summary>From now on, every line also goes to log.txt in this folder.</summary>
     public static void KeepIn(string folder)
     {
         _file?.Flush();
+        _auditFile?.Flush();
         _file = new LogOutput("file", new LogFile(Path.Combine(folder, "log.txt")));
+        _auditFile = new LogOutput("audit file", new LogFile(Path.Combine(folder, "audit.txt")));
     }
 
     /// <summary>Waits until everything logged so far is written, but never long.</summary>
     public static void Flush()
     {
         _file?.Flush();
+        _auditFile?.Flush();
         Console.Flush();
     }
 
-    private static void Write(LogLevel level, string text)
+    private static void Write(LogLevel level, string text, bool isAudit = false)
     {
+        if (!isAudit && !LogQuota.AllowsLine()) return;
         text = MakeVisible(text);
         var now = DateTime.Now;
         var line = $"{now:HH:mm:ss.fff} {level switch { LogLevel.Error => "ERROR ", LogLevel.Warning => "warn  ", _ => "" }}{text}";
         if (ToConsole) Console.Add(line);
         _file?.Add($"{now:yyyy-MM-dd} {line}");
+        if (isAudit) _auditFile?.Add($"{now:yyyy-MM-dd} {line}");
         Written?.Invoke(level, text);
     }
 

@@ -60,6 +60,13 @@ public sealed record LaunchSettings
         "The address of this machine at which a room server listens, as in `127.0.0.1`. Without it, all of them.")]
     public string NetAddress { get; init; } = "";
 
+    [Setting("KOVRA_SERVER_KEY_FILE", "The PEM file with the private key by which a room server proves who it is; see room-server.md.")]
+    public string ServerKeyFile { get; init; } = "";
+
+    [Setting("KOVRA_SERVER_PUBLIC_KEY", "The public half of that key, in base64. A client that has it sends nothing to a room server "
+        + "with another key, or with none. Without it, whoever answers is trusted.")]
+    public string ServerPublicKey { get; init; } = "";
+
     // ---- the services around the program ----
 
     [Setting("KOVRA_BACKEND", "The account backend.")]

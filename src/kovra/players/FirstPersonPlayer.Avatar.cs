@@ -14,25 +14,35 @@ public abstract partial class FirstPersonPlayer
     public float avatarScale = 1;
     public float neckBelowEye = 0.2f;
 
+    // Or a guest who names ever new ids would have everybody else ask the backend many times a second.
+    private const float PauseAfterFailedLoad = 1;
+
     private int _loadedAvatarId = -1;
+    private int _newestAvatarId;
     private bool _avatarLoadInProgress;
+    private double _avatarPauseEndsAt;
 
     public override SceneObject? AvatarRoot => Avatar;
 
     /// <summary>The avatar that is worn; -1 for that of the template.</summary>
     public int LoadedAvatarId => _loadedAvatarId;
 
+    public bool IsLoadingAvatar => _avatarLoadInProgress;
+
     /// <summary>Begins each line of the log, brackets included.</summary>
     protected abstract string LogPrefix { get; }
 
-    /// <summary>A request that comes while another avatar loads is dropped.</summary>
+    /// <summary>A request that comes while another avatar loads is dropped. After a failed load, the newest one follows a pause.</summary>
     public void RequestAvatarLoad(int avatarId)
     {
-        if (!_avatarLoadInProgress && avatarId != _loadedAvatarId) _ = LoadAvatarFromServerAsync(avatarId);
+        _newestAvatarId = avatarId;
+        if (_avatarLoadInProgress || SceneObject.World.Clock.UnscaledNow < _avatarPauseEndsAt) return;
+        if (avatarId != _loadedAvatarId) _ = LoadAvatarFromServerAsync(avatarId);
     }
 
     public async Task LoadAvatarFromServerAsync(int avatarId)
     {
+        _newestAvatarId = avatarId;
         _avatarLoadInProgress = true;
         try
         {
@@ -112,6 +122,7 @@ public abstract partial class FirstPersonPlayer
         if (avatar.IsDestroyed) return;
         if (string.IsNullOrEmpty(url))
         {
+            PauseAvatarLoads(avatarId);
             Log.Warning($"{LogPrefix} No model URL for avatar {avatarId}; trying registry fallback.");
             if (!TryLoadAvatarFromRegistryFallback(avatarId)) Log.Error($"{LogPrefix} Registry fallback failed for avatar {avatarId}.");
             return;
@@ -122,11 +133,25 @@ public abstract partial class FirstPersonPlayer
         if (avatar.IsDestroyed) model.OrNone()?.DestroyNow();
         else if (!model.Exists())
         {
+            PauseAvatarLoads(avatarId);
             Log.Warning($"{LogPrefix} Server import failed for {avatarId}; trying registry.");
             if (!TryLoadAvatarFromRegistryFallback(avatarId)) Log.Error($"{LogPrefix} All load paths failed for avatar {avatarId}.");
         }
         else if (!TryWear(avatarId, model))
             Log.Error($"{LogPrefix} Avatar {avatarId} loaded but no mesh was applied to {avatar.Name}.");
+    }
+
+    private void PauseAvatarLoads(int failedId)
+    {
+        _avatarPauseEndsAt = SceneObject.World.Clock.UnscaledNow + PauseAfterFailedLoad;
+        if (IsActive) StartRoutine(LoadNewestAfterPause(failedId));
+    }
+
+    private IEnumerator<Wait> LoadNewestAfterPause(int failedId)
+    {
+        yield return Wait.RealSeconds(PauseAfterFailedLoad);
+        _avatarPauseEndsAt = 0;
+        if (_newestAvatarId != failedId) RequestAvatarLoad(_newestAvatarId);
     }
 
     private bool TryWear(int avatarId, SceneObject model)

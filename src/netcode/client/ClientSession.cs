@@ -25,6 +25,7 @@ internal sealed class ClientSession : IDisposable
     private IClientTransport? _transport;
     private Accepted? _welcome;
     private bool _authenticatorAccepts;
+    private bool _hasNotedUnchecked;
     private double _nextPing;
 
     private ClientSession(World world)
@@ -62,6 +63,7 @@ internal sealed class ClientSession : IDisposable
         State = ClientState.Connecting;
         _transport = transport;
         if (!ServerSession.Of(_world).IsActive) Clock.Reset();
+        if (transport is ClientTransport { ServerPublicKey: "" }) NoteUncheckedServer();
         transport.Connected += () => Guard(BeginAuthentication);
         transport.MessageReceived += (bytes, channel) =>
         {
@@ -94,7 +96,12 @@ internal sealed class ClientSession : IDisposable
     public void Send(ReadOnlySpan<byte> message, Channel channel)
     {
         if (!IsActive || _transport == null) return;
-        if (channel == Channel.Reliable) Outbox.Frame(_outgoing, message);
+        if (message.Length > MessageLimits.LongestFromClient)
+        {
+            Log.Error($"A message of {message.Length} bytes was not sent: a server takes {MessageLimits.LongestFromClient} at most. "
+                + "Send large things in parts, or as files.");
+        }
+        else if (channel == Channel.Reliable) Outbox.Frame(_outgoing, message);
         else _transport.Send(message, channel);
     }
 
@@ -120,6 +127,12 @@ internal sealed class ClientSession : IDisposable
         if (!IsConnected || IsReady) return;
         IsReady = true;
         Send(default(ReadyMessage));
+    }
+
+    private void NoteUncheckedServer()
+    {
+        if (!_hasNotedUnchecked) Log.Info("The server is not checked: without KOVRA_SERVER_PUBLIC_KEY, whoever answers is trusted.");
+        _hasNotedUnchecked = true;
     }
 
     private void BeginAuthentication()

@@ -49,6 +49,8 @@ internal sealed class LocalServerTransport(bool isHost) : IServerTransport
         Disconnected = null;
     }
 
+    public bool TryAdmit(int connection) => true;
+
     public void Disconnect(int connection, DisconnectReason reason = DisconnectReason.ClosedByUs)
     {
         if (!_clients.Remove(connection, out var client)) return;

@@ -43,6 +43,15 @@ public sealed class NetworkTransform : NetworkComponent
     public MovedBy Source { get; set; }
     public PoseSpace Space { get; set; }
 
+    /// <summary>
+    /// For things that their holder can make larger and smaller. Without it the server keeps the size, whatever the owner's
+    /// client says.
+    /// </summary>
+    public bool OwnerMayScale { get; set; }
+
+    /// <summary>The largest scale, on each axis, that the server takes from an owner who may scale.</summary>
+    public float MaxScale { get; set; } = 100;
+
     /// <summary>Seconds between two poses that the source sends; 0 sends with every tick.</summary>
     public float SyncInterval { get; set => field = Math.Max(0, value); } = 0.05f;
 
@@ -181,7 +190,8 @@ public sealed class NetworkTransform : NetworkComponent
     {
         // The program may have done it already, and writing a pose again disturbs physics.
         var current = Read();
-        if (Vector3.DistanceSquared(current.Position, pose.Position) > 1e-6f || current.Rotation != pose.Rotation) Apply(pose);
+        var isElsewhere = Vector3.DistanceSquared(current.Position, pose.Position) > 1e-6f;
+        if (isElsewhere || current.Rotation != pose.Rotation || current.Scale != pose.Scale) Apply(pose);
         Jump();
     }
 

@@ -44,12 +44,22 @@ internal sealed class ServerPoses(ServerSession session, World world) : PoseTabl
     public void ReadExact(NetworkConnection from, ref MessageReader reader)
     {
         var exact = ExactPose.Read(ref reader, _clock);
-        if (reader.Failed || !ById.TryGetValue(exact.Id, out var transform) || transform.Mover != from
-            || !transform.Accepts(exact.At, exact.IsJump))
+        if (reader.Failed || !ById.TryGetValue(exact.Id, out var transform) || transform.Mover != from) return;
+        var pose = exact.Pose;
+        if (!PoseLimits.AllowsPlace(pose.Position))
+        {
+            from.NoteRefusal("a place far outside any room");
             return;
+        }
+        if (!transform.Accepts(exact.At, exact.IsJump)) return;
+        if (!PoseLimits.AllowsScale(transform, pose.Scale))
+        {
+            from.NoteRefusal(transform.OwnerMayScale ? "a scale out of range" : "a new scale for a NetworkTransform without OwnerMayScale");
+            pose = pose with { Scale = transform.KnownScale };
+        }
         var at = Stamp(transform, exact.At);
-        SendExact(transform, exact.Pose, at, exact.IsJump, except: from);
-        Show(transform, exact.Pose, at, exact.IsJump);
+        SendExact(transform, pose, at, exact.IsJump, except: from);
+        Show(transform, pose, at, exact.IsJump);
     }
 
     /// <summary>Runs with the server's send rate.</summary>
@@ -106,6 +116,8 @@ internal sealed class ServerPoses(ServerSession session, World world) : PoseTabl
 
     private void SendExact(NetworkTransform transform, in Pose pose, double at, bool isJump, NetworkConnection? except)
     {
+        // A packed pose that still waits for its tick is older, but would leave with this one's time and take its place.
+        transform.LatestTick = _tick - RarestStep;
         transform.KnownScale = pose.Scale;
         _writer.Clear();
         new ExactPose(transform.PoseId, at, isJump, pose).Write(_writer, _clock);
@@ -123,7 +135,9 @@ internal sealed class ServerPoses(ServerSession session, World world) : PoseTabl
     private double Stamp(NetworkTransform transform, double at)
     {
         var now = _clock.Now;
-        return transform.LatestAt = Math.Max(Math.Clamp(at, now - 0.5, now), transform.LatestAt + 0.004);
+        // But a flood of poses must not push them so far ahead that the object stands still for whoever moves it next.
+        var earliest = Math.Min(transform.LatestAt + 0.004, now + 1);
+        return transform.LatestAt = Math.Max(Math.Clamp(at, now - 0.5, now), earliest);
     }
 
     private ReadOnlySpan<Entry> Collect(double now)

@@ -15,6 +15,8 @@ public sealed class NetworkConnection
         Number = number;
         Id = id;
         Place = place;
+        Inbox = new Inbox(session.Clock);
+        LogQuota = new LogQuota(ToString(), linesAtOnce: 500, linesPerSecond: 2);
     }
 
     /// <summary>Never used again while the server runs.</summary>
@@ -69,6 +71,10 @@ public sealed class NetworkConnection
     internal int Place { get; }
     internal HashSet<NetworkObject> OwnedObjects { get; } = [];
     internal OwnMessages Messages { get; } = new();
+    internal Inbox Inbox { get; }
+
+    /// <summary>Holds once the connection is authenticated; until then it shares one with all other strangers.</summary>
+    internal LogQuota LogQuota { get; }
 
     /// <summary>Changes of the scene whose news is still on its way to the client.</summary>
     internal int ScenesBehind { get; set; }

@@ -12,6 +12,9 @@ internal sealed class ServerSession : IDisposable
 
     // Messages of this frame may still mean those who had these places.
     private readonly HashSet<int> _placesLeft = [];
+
+    // A stranger can come back as often as it likes, so a quota for each would be none.
+    private readonly LogQuota _strangersLog = new("connections that are not let in", linesAtOnce: 3000, linesPerSecond: 5);
     private int _lastConnection;
     private double _nextTick;
     private List<Action>? _requestsForNewScene;
@@ -101,7 +104,13 @@ internal sealed class ServerSession : IDisposable
     public void Accept(NetworkConnection connection)
     {
         if (!connection.IsOpen || connection.IsAuthenticated) return;
+        if (!connection.Transport.TryAdmit(connection.Number))
+        {
+            Close(connection, DisconnectReason.Full);
+            return;
+        }
         connection.IsAuthenticated = true;
+        using var quota = ApplyLogQuota(connection);
         connection.Send(new Accepted { connection = connection.Id, scene = Scene, time = Now });
         Manager!.OnServerConnect(connection);
     }
@@ -151,6 +160,8 @@ internal sealed class ServerSession : IDisposable
 
     private void Receive()
     {
+        using var quota = _strangersLog.Apply(Now);
+        ReadQueued();
         // A message can stop the server.
         for (var i = 0; i < _transports.Count; i++)
         {
@@ -158,6 +169,20 @@ internal sealed class ServerSession : IDisposable
             catch (Exception failure) { Guard(() => Manager?.OnServerTransportException(null, failure)); }
         }
     }
+
+    private void ReadQueued()
+    {
+        // A message can close connections. Whoever is passed over for that has its turn in the next frame.
+        for (var i = 0; i < Connections.Count; i++)
+        {
+            var connection = Connections[i];
+            if (connection.Inbox.IsEmpty) continue;
+            while (connection.IsOpen && connection.Inbox.TryTake(out var message)) Handle(connection, message);
+        }
+    }
+
+    private LogQuota.Scope ApplyLogQuota(NetworkConnection connection) =>
+        connection.IsLocal ? LogQuota.Lift() : (connection.IsAuthenticated ? connection.LogQuota : _strangersLog).Apply(Now);
 
     private void Send()
     {
@@ -193,9 +218,11 @@ internal sealed class ServerSession : IDisposable
         _placesLeft.Add(connection.Place);
         connection.IsOpen = false;
         Visibility.End(connection);
+        using var quota = ApplyLogQuota(connection);
         try
         {
-            if (reason is not (DisconnectReason.ClosedByUs or DisconnectReason.ClosedByPeer or DisconnectReason.BadData))
+            if (reason is not (DisconnectReason.ClosedByUs or DisconnectReason.ClosedByPeer or DisconnectReason.BadData
+                or DisconnectReason.Flooding))
             {
                 Log.Info($"{connection} ended: {reason}.");
                 Manager!.OnServerError(connection, reason, reason.ToString());
@@ -208,13 +235,33 @@ internal sealed class ServerSession : IDisposable
     private void Read(IServerTransport transport, int number, ReadOnlySpan<byte> bytes, Channel channel)
     {
         if (!_byNumber.TryGetValue((transport, number), out var connection)) return;
-        var rest = new MessageReader(bytes) { OnlyFinite = true };
-        if (channel == Channel.Unreliable) Read(connection, rest);
-        else while (rest.Remaining > 0 && connection.IsOpen) Read(connection, rest.ReadBlock());
+        if (channel == Channel.Unreliable)
+        {
+            Read(connection, bytes);
+            return;
+        }
+        for (var rest = new MessageReader(bytes); rest.Remaining > 0 && connection.IsOpen;)
+        {
+            var message = rest.ReadBlock();
+            if (rest.Failed) CloseForBadData(connection, "a broken message");
+            else Read(connection, message.ReadRaw(message.Remaining));
+        }
     }
 
-    private void Read(NetworkConnection connection, MessageReader message)
+    private void Read(NetworkConnection connection, ReadOnlySpan<byte> message)
     {
+        if (connection.IsLocal || connection.Inbox.TryPass(message)) Handle(connection, message);
+        else if (connection.Inbox.IsFlooded)
+        {
+            Log.Audit($"{connection} sent far more than its budget; connection closed.");
+            Close(connection, DisconnectReason.Flooding);
+        }
+    }
+
+    private void Handle(NetworkConnection connection, ReadOnlySpan<byte> bytes)
+    {
+        using var quota = ApplyLogQuota(connection);
+        var message = new MessageReader(bytes) { OnlyFinite = true };
         var id = message.ReadUShort();
         if (message.Failed) CloseForBadData(connection, "a broken message");
         else if (Handlers.Find(id) is not { } handler)

@@ -28,6 +28,7 @@ internal sealed class SessionClock
 
     public double Now => Local + _ahead;
     public double Local => _world.Clock.UnscaledNow;
+    public double FrameSeconds => _world.Clock.UnscaledDelta;
     public double RoundTrip { get; private set; }
     public double Variance { get; private set; }
 

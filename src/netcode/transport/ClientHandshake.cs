@@ -1,6 +1,7 @@
 using System.Buffers.Binary;
 using System.Net;
 using System.Security.Cryptography;
+using Kovra.Engine;
 
 namespace Kovra.Netcode;
 
@@ -11,6 +12,7 @@ sealed class ClientHandshake : IDisposable
     private const double SecondsBetween = 0.25;
 
     private readonly IDatagramPort _port;
+    private readonly string _serverPublicKey;
     private readonly KeyExchange _keys = new();
 
     // Until the server gives a better one, something that nobody can guess.
@@ -20,13 +22,16 @@ sealed class ClientHandshake : IDisposable
     private SocketAddress[] _addresses;
     private double _sentAt = double.NegativeInfinity;
 
-    public ClientHandshake(IDatagramPort port, IEnumerable<IPEndPoint> addresses)
+    /// <param name="serverPublicKey">In base64; empty takes whoever answers for the server.</param>
+    public ClientHandshake(IDatagramPort port, IEnumerable<IPEndPoint> addresses, string serverPublicKey)
     {
         _port = port;
+        _serverPublicKey = serverPublicKey;
         _addresses = [.. addresses.Select(port.Reach)];
     }
 
-    public bool IsRefused { get; private set; }
+    /// <summary>Why there will be no link.</summary>
+    public DisconnectReason? Failure { get; private set; }
 
     public void Flush(double now)
     {
@@ -46,24 +51,41 @@ sealed class ClientHandshake : IDisposable
         var answer = new MessageReader(packet);
         var kind = (PacketKind)answer.ReadByte();
         var cookie = answer.ReadRaw(Cookies.Size);
-        if (answer.Failed) return null;
-        if (kind == PacketKind.Cookie)
+        if (answer.Failed || Failure != null || !cookie.SequenceEqual(_cookie)) return null;
+        if (kind == PacketKind.Cookie && answer.Remaining == Cookies.Size)
         {
-            cookie.CopyTo(_cookie);
+            answer.ReadRaw(Cookies.Size).CopyTo(_cookie);
             _addresses = [from.Copy()];
             _sentAt = double.NegativeInfinity;
             return null;
         }
-        if (!cookie.SequenceEqual(_cookie)) return null;
-        if (kind == PacketKind.Refusal) IsRefused = true;
+        if (kind == PacketKind.Refusal) Failure = DisconnectReason.Full;
         if (kind != PacketKind.Welcome) return null;
 
         var id = answer.ReadRaw(4);
         var key = answer.ReadRaw(KeyExchange.PublicSize);
-        return !answer.Failed && _keys.Agree(key, asServer: false) is { } seal
+        if (answer.Failed) return null;
+        if (!IsTrusted(key, signature: answer.ReadRaw(answer.Remaining)))
+        {
+            Failure = DisconnectReason.NotTrusted;
+            return null;
+        }
+        return _keys.Agree(key, asServer: false) is { } seal
             ? new Link(BinaryPrimitives.ReadUInt32LittleEndian(id), seal, from.Copy(), handle, now)
             : null;
     }
 
     public void Dispose() => _keys.Dispose();
+
+    private bool IsTrusted(ReadOnlySpan<byte> key, ReadOnlySpan<byte> signature)
+    {
+        if (_serverPublicKey == "") return true;
+        using var expected = ServerKey.ParsePublic(_serverPublicKey);
+        if (expected?.Verify(_keys.Public, key, signature) == true) return true;
+        var trouble = expected == null ? "KOVRA_SERVER_PUBLIC_KEY is no public P-256 key in base64"
+            : signature.IsEmpty ? "it has no key, and KOVRA_SERVER_PUBLIC_KEY asks for one"
+            : "its key is not the one in KOVRA_SERVER_PUBLIC_KEY";
+        Log.Warning($"The server is not trusted, and nothing was sent to it: {trouble}.");
+        return false;
+    }
 }

@@ -24,14 +24,18 @@ public sealed class ClientTransport : IClientTransport
     private double _waited;
     private double _lookedAt;
 
-    /// <param name="settings">May ask for a bad network.</param>
-    public ClientTransport(LaunchSettings? settings = null) : this(UdpPort.In(LinkWeather.Of(settings)), TimeProvider.System) { }
+    /// <param name="settings">May ask for a bad network, and say which key the server has to have.</param>
+    public ClientTransport(LaunchSettings? settings = null) : this(UdpPort.In(LinkWeather.Of(settings)), TimeProvider.System) =>
+        ServerPublicKey = settings?.ServerPublicKey ?? "";
 
     internal ClientTransport(OpenPort open, TimeProvider time) => (_open, _time) = (open, time);
 
     public event Action? Connected;
     public event ClientMessageHandler? MessageReceived;
     public event Action<DisconnectReason>? Disconnected;
+
+    /// <summary>In base64. A server that cannot prove to have its private half is sent nothing. Empty trusts any server.</summary>
+    public string ServerPublicKey { get; init; } = "";
 
     public ConnectionQuality Quality => _link?.Quality ?? default;
 
@@ -63,7 +67,7 @@ public sealed class ClientTransport : IClientTransport
             End(reason);
         }
         else if (_link?.IsSilent(now) == true) End(DisconnectReason.NothingHeard);
-        else if (_handshake?.IsRefused == true) End(DisconnectReason.Full);
+        else if (_handshake?.Failure is { } failure) End(failure);
         else if (_port != null && _link == null && _waited > ClientHandshake.LongestWait) End(DisconnectReason.Unreachable);
     }
 
@@ -83,7 +87,10 @@ public sealed class ClientTransport : IClientTransport
     {
         _lookUp = null;
         if (lookUp.IsCompletedSuccessfully)
-            _handshake = new ClientHandshake(_port!, lookUp.Result.Select(address => new IPEndPoint(address, _serverPort)));
+        {
+            var addresses = lookUp.Result.Select(address => new IPEndPoint(address, _serverPort));
+            _handshake = new ClientHandshake(_port!, addresses, ServerPublicKey);
+        }
         else
         {
             Log.Warning($"The server's name has no address: {lookUp.Exception?.InnerException?.Message}");

@@ -19,6 +19,7 @@ sealed class Link : IDisposable
     private const int SmallestPiece = 16;
     private const int LargestPadding = 200;
     private const int FarewellCopies = 3;
+    private const byte FarewellOfFullRoom = 1;
 
     private readonly PacketSeal _seal;
     private readonly MessageHandler _handle;
@@ -37,6 +38,8 @@ sealed class Link : IDisposable
     private long _pulsesSent;
     private long _bytesSent;
     private long _bytesReceived;
+    private long _unreliableBytes;
+    private bool _endsAsFull;
 
     public delegate void MessageHandler(ReadOnlySpan<byte> message, Channel channel);
 
@@ -53,7 +56,16 @@ sealed class Link : IDisposable
 
     /// <summary>Stands in each packet. Random, so that nobody who cannot see the packets can even bother the cipher.</summary>
     public uint Id { get; }
-    public SocketAddress Peer { get; }
+
+    /// <summary>Replaced, never changed: the thread of <see cref="Heartbeat"/> reads it too.</summary>
+    public SocketAddress Peer { get; private set; }
+
+    /// <summary>All that the other end may send on each channel; more is bad data.</summary>
+    public long MostBytes
+    {
+        get => _reliableIn.MostBytes;
+        set => _reliableIn.MostBytes = value;
+    }
 
     /// <summary>
     /// What the server calls this connection. 0 until the first sealed packet came; only then is the connection announced.
@@ -97,13 +109,23 @@ sealed class Link : IDisposable
         return true;
     }
 
+    /// <summary>
+    /// For a packet that has just opened: answers go to where the newest came from. A router may give a client another port,
+    /// and a phone changes its network.
+    /// </summary>
+    public void FollowSender(ReadOnlySpan<byte> packet, SocketAddress from)
+    {
+        var isNewest = packet[0] == (byte)PacketKind.Cargo && Packet.LowNumberOf(packet) == (uint)_received.Newest;
+        if (isNewest && !from.Equals(Peer)) Peer = from.Copy();
+    }
+
     /// <summary>Takes in an opened packet and hands on the messages that it completes.</summary>
     public void Read(PacketKind kind, ReadOnlySpan<byte> body, double now)
     {
         if (End != null || kind == PacketKind.Pulse) return;
         if (kind == PacketKind.Farewell)
         {
-            End = DisconnectReason.ClosedByPeer;
+            End = body is [FarewellOfFullRoom] ? DisconnectReason.Full : DisconnectReason.ClosedByPeer;
             return;
         }
         var packet = new MessageReader(body);
@@ -116,8 +138,10 @@ sealed class Link : IDisposable
     }
 
     /// <summary>Sends the disconnect packet as soon as the other end has all reliable messages.</summary>
-    public void BeginClose(double now)
+    /// <param name="asFull">Tells the client that the last place went to somebody else while it waited.</param>
+    public void BeginClose(double now, bool asFull = false)
     {
+        _endsAsFull |= asFull;
         if (double.IsPositiveInfinity(_closingAt)) _closingAt = now;
     }
 
@@ -143,7 +167,7 @@ sealed class Link : IDisposable
     {
         for (var i = 0; i < FarewellCopies; i++)
         {
-            train.Next[Packet.HeaderSize] = 0;
+            train.Next[Packet.HeaderSize] = _endsAsFull ? FarewellOfFullRoom : default;
             SealAndAdd(PacketKind.Farewell, 1, train);
             train.Leave(Peer);
             _sent.Add(0, 0, 0, 0, false);
@@ -229,7 +253,8 @@ sealed class Link : IDisposable
                 return;
             }
             var message = packet.ReadRaw((int)Math.Min(length, int.MaxValue));
-            if (packet.Failed) End = DisconnectReason.BadData;
+            _unreliableBytes += message.Length;
+            if (packet.Failed || _unreliableBytes > MostBytes) End = DisconnectReason.BadData;
             if (!IsOpen) return;
             HandOn(message, Channel.Unreliable);
         }
@@ -241,7 +266,7 @@ sealed class Link : IDisposable
         if (packet.Remaining < PieceHeaderSize - 1) return;
         var length = packet.ReadUShort();
         var position = BinaryPrimitives.ReadUInt32LittleEndian(packet.ReadRaw(4));
-        if (length == 0) return;
+        if (length == 0 || !IsOpen) return;
         var piece = packet.ReadRaw(length);
         if (!packet.Failed)
         {

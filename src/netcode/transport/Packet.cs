@@ -14,7 +14,7 @@ static class Packet
     public const int BodySize = Size - HeaderSize - TagSize;
 
     /// <summary>Differs between versions that cannot talk to each other.</summary>
-    public static ReadOnlySpan<byte> Version => "KOV1"u8;
+    public static ReadOnlySpan<byte> Version => "KOV2"u8;
 
     public static void WriteHeader(Span<byte> packet, PacketKind kind, uint connection, long number)
     {

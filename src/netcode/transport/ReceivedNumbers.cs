@@ -19,6 +19,8 @@ sealed class ReceivedNumbers
     private double _waitingSince = double.PositiveInfinity;
     private bool _isUrgent;
 
+    public long Newest => _newest;
+
     /// <summary>Packets carry the low half of their number; the rest follows from the numbers before.</summary>
     public long Complete(uint lowHalf) => _newest + (int)(lowHalf - (uint)_newest);
 

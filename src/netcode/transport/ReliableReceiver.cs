@@ -18,12 +18,15 @@ sealed class ReliableReceiver
     /// <summary>Set when the stream holds what no sender of ours would send.</summary>
     public bool IsBroken { get; private set; }
 
+    /// <summary>How long the whole stream may get.</summary>
+    public long MostBytes { get; set; } = long.MaxValue;
+
     public void Add(uint lowHalfOfPosition, ReadOnlySpan<byte> piece)
     {
         ForgetTaken();
         var position = _missing + (int)(lowHalfOfPosition - (uint)_missing);
         var end = position + piece.Length;
-        IsBroken |= position < 0 || end > ReliableWindow.EndAfter(_missing) || _ahead.Count > MostHoles;
+        IsBroken |= position < 0 || end > Math.Min(MostBytes, ReliableWindow.EndAfter(_missing)) || _ahead.Count > MostHoles;
         if (IsBroken || end <= _missing) return;
 
         if (position < _missing)

@@ -4,9 +4,10 @@ using System.Net;
 namespace Kovra.Netcode;
 
 /// <summary>Answers those who say hello: first with a cookie, then, once they bring it back, with a welcome.</summary>
-sealed class ServerHandshake(IDatagramPort port)
+/// <param name="lastingKey">Signs every welcome, if there is one.</param>
+sealed class ServerHandshake(IDatagramPort port, ServerKey? lastingKey, WaitingLinks waiting)
 {
-    // Making keys takes a third of a millisecond; whoever gets no answer now asks again.
+    // Making and signing keys takes half a millisecond; whoever gets no answer now asks again.
     private const int MostWelcomesAtOnce = 32;
 
     private readonly Cookies _cookies = new();
@@ -38,22 +39,22 @@ sealed class ServerHandshake(IDatagramPort port)
         {
             Span<byte> fresh = stackalloc byte[Cookies.Size];
             _cookies.Bake(fresh, from, key, now);
-            Answer(PacketKind.Cookie, fresh, from);
+            Answer(PacketKind.Cookie, cookie, from, fresh);
         }
         // The same client again: our welcome got lost, or crossed a newer cookie. A second link would take a second place.
         else if (_welcomes.TryGetValue(_cookies.NameOf(from, key), out var welcome)) Answer(PacketKind.Welcome, cookie, from, welcome);
         else if (isFull) Answer(PacketKind.Refusal, cookie, from);
-        else if (_welcomesLeft-- > 0) seal = Welcome(key, cookie, from, newId, now);
+        else if (_welcomesLeft > 0 && waiting.HasRoomFor(from, now)) seal = Welcome(key, cookie, from, newId, now);
         return true;
     }
 
     private PacketSeal? Welcome(ReadOnlySpan<byte> key, ReadOnlySpan<byte> cookie, SocketAddress to, uint id, double now)
     {
+        _welcomesLeft--;
         using var keys = new KeyExchange();
         if (keys.Agree(key, asServer: true) is not { } seal) return null;
-        var rest = new byte[4 + KeyExchange.PublicSize];
+        byte[] rest = [0, 0, 0, 0, .. keys.Public, .. lastingKey?.Sign(key, keys.Public) ?? []];
         BinaryPrimitives.WriteUInt32LittleEndian(rest, id);
-        keys.Public.CopyTo(rest.AsSpan(4));
         Answer(PacketKind.Welcome, cookie, to, rest);
 
         var client = _cookies.NameOf(to, key);
@@ -62,6 +63,7 @@ sealed class ServerHandshake(IDatagramPort port)
         return seal;
     }
 
+    // Every answer repeats the cookie of the hello: by that the client knows that it comes from somebody who got the hello.
     private void Answer(PacketKind kind, ReadOnlySpan<byte> cookie, SocketAddress to, ReadOnlySpan<byte> rest = default)
     {
         _answer.Clear();

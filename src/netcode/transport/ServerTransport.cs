@@ -17,7 +17,10 @@ public sealed class ServerTransport : IServerTransport
     private readonly List<Link> _links = [];
     private readonly Dictionary<int, Link> _byNumber = [];
     private readonly Dictionary<uint, Link> _byId = [];
+    private readonly HashSet<Link> _admitted = [];
 
+    private WaitingLinks _waiting = new();
+    private ServerKey? _key;
     private IDatagramPort? _port;
     private PacketTrain? _train;
     private ServerHandshake? _handshake;
@@ -26,9 +29,10 @@ public sealed class ServerTransport : IServerTransport
     private int _mostConnections;
     private int _lastNumber;
 
-    /// <param name="settings">May ask for a bad network, or for one address to listen at.</param>
+    /// <param name="settings">May ask for a bad network, for one address to listen at, and name the server's key.</param>
     public ServerTransport(LaunchSettings? settings = null) : this(UdpPort.In(LinkWeather.Of(settings)), TimeProvider.System)
     {
+        KeyFile = settings?.ServerKeyFile ?? "";
         if (settings is null or { NetAddress: "" }) return;
         if (IPAddress.TryParse(settings.NetAddress, out var address)) BindAddress = address;
         else Log.Warning("KOVRA_NET_ADDRESS is no address such as 127.0.0.1; the server listens at all addresses of this machine.");
@@ -43,6 +47,9 @@ public sealed class ServerTransport : IServerTransport
     /// <summary>Where clients can reach the server; null means at every address of this machine.</summary>
     public IPAddress? BindAddress { get; set; }
 
+    /// <summary>The PEM file with the private key by which clients know this server; empty for none.</summary>
+    public string KeyFile { get; init; } = "";
+
     /// <summary>The port that is really open, also when 0 was asked for.</summary>
     public ushort Port => (ushort)(_port?.Address.Port ?? 0);
 
@@ -52,9 +59,11 @@ public sealed class ServerTransport : IServerTransport
     public void Start(ushort port, int mostConnections)
     {
         if (_port != null) throw new InvalidOperationException("This server is running. Call Stop first.");
+        _key = KeyFile == "" ? null : ServerKey.ReadPrivate(KeyFile);
         _port = _open(BindAddress, port);
+        _waiting = new WaitingLinks();
         _train = new PacketTrain(_port);
-        _handshake = new ServerHandshake(_port);
+        _handshake = new ServerHandshake(_port, _key, _waiting);
         _departures = new Departures(_port);
         _heartbeat = new Heartbeat(_port, _time);
         _mostConnections = mostConnections;
@@ -75,12 +84,23 @@ public sealed class ServerTransport : IServerTransport
         _port?.Dispose();
         _port = null;
         _departures = null;
+        _key?.Dispose();
+    }
+
+    public bool TryAdmit(int connection)
+    {
+        if (!_byNumber.TryGetValue(connection, out var link) || IsFull) return false;
+        _waiting.Remove(link);
+        _admitted.Add(link);
+        link.MostBytes = long.MaxValue;
+        return true;
     }
 
     public void Disconnect(int connection, DisconnectReason reason = DisconnectReason.ClosedByUs)
     {
         if (!_byNumber.Remove(connection, out var link)) return;
-        link.BeginClose(Now);
+        _admitted.Remove(link);
+        link.BeginClose(Now, asFull: reason == DisconnectReason.Full);
         Disconnected?.Invoke(connection, reason);
     }
 
@@ -117,33 +137,29 @@ public sealed class ServerTransport : IServerTransport
         {
             var id = NewLinkId();
             if (!_handshake!.TryRead(packet, _port!.From, id, IsFull, now, out var seal)) PacketsRefused++;
-            else if (seal != null) Admit(id, seal, now);
+            else if (seal != null) Open(id, seal, now);
         }
         else if (_byId.TryGetValue(Packet.ConnectionOf(packet), out var link) && link.TryOpen(packet, now, out var body))
         {
+            link.FollowSender(packet, _port!.From);
             if (link.Number == 0) Report(link);
             link.Read((PacketKind)packet[0], body, now);
         }
         else PacketsRefused++;
     }
 
-    private bool IsFull
-    {
-        get
-        {
-            var open = 0;
-            foreach (var link in _links) if (link.IsOpen) open++;
-            return open >= _mostConnections;
-        }
-    }
+    private bool IsFull => _admitted.Count >= _mostConnections;
 
-    private void Admit(uint id, PacketSeal seal, double now)
+    private void Open(uint id, PacketSeal seal, double now)
     {
         Link link = null!;
         link = new Link(id, seal, _port!.From.Copy(), (message, channel) => MessageReceived?.Invoke(link.Number, message, channel), now);
+        link.MostBytes = MessageLimits.MostBeforeAdmission;
         _links.Add(link);
         _heartbeat!.Add(link);
         _byId.Add(id, link);
+        _waiting.Add(link, now);
+        if (_waiting.Surplus is { } oldest) End(_links.IndexOf(oldest), DisconnectReason.Displaced);
     }
 
     private void Report(Link link)
@@ -157,16 +173,22 @@ public sealed class ServerTransport : IServerTransport
     {
         var link = _links[index];
         var reason = link.End ?? (link.IsSilent(now) ? DisconnectReason.NothingHeard : null);
-        if (reason == null && !link.HasClosed(now)) return;
+        if (reason != null || link.HasClosed(now)) End(index, reason ?? DisconnectReason.ClosedByUs);
+    }
 
+    private void End(int index, DisconnectReason reason)
+    {
+        var link = _links[index];
         _links.RemoveAt(index);
+        _waiting.Remove(link);
+        _admitted.Remove(link);
         _byId.Remove(link.Id);
         _heartbeat!.Remove(link);
         if (reason != DisconnectReason.ClosedByPeer) link.SayFarewell(_train!);
         link.Dispose();
         if (!_byNumber.Remove(link.Number)) return;
         if (reason == DisconnectReason.BadData) Log.Warning($"Connection {link.Number} sent data that makes no sense and was closed.");
-        Disconnected?.Invoke(link.Number, reason!.Value);
+        Disconnected?.Invoke(link.Number, reason);
     }
 
     private uint NewLinkId()

@@ -15,9 +15,30 @@ public static class MessageLimits
 {
     public const int LongestUnreliable = 1160;
     public const int LongestReliable = 4 << 20;
+
+    /// <summary>One command or message. What a client sends is often passed on, and all else then waits behind it.</summary>
+    public const int LongestFromClient = 64 << 10;
+
+    /// <summary>All that a client may send on a channel until it is admitted.</summary>
+    public const int MostBeforeAdmission = 8 << 10;
 }
 
-public enum DisconnectReason { ClosedByUs, ClosedByPeer, NothingHeard, Unreachable, BadData, Full, TooSlow }
+public enum DisconnectReason
+{
+    ClosedByUs,
+    ClosedByPeer,
+    NothingHeard,
+    Unreachable,
+    BadData,
+    Full,
+    TooSlow,
+    /// <summary>The client sent far more than any honest one does.</summary>
+    Flooding,
+    /// <summary>The client was not admitted yet, and gave way to a newer one.</summary>
+    Displaced,
+    /// <summary>The server could not prove that it has the key which the client expects.</summary>
+    NotTrusted,
+}
 
 /// <summary>
 /// Carries messages between one server and its clients. All calls and all notifications happen on the thread that
@@ -31,6 +52,12 @@ public interface IServerTransport : IDisposable
 
     void Start(ushort port, int mostConnections);
     void Stop();
+
+    /// <summary>
+    /// Gives the connection one of the server's places; false when all are taken. Until then it may send only
+    /// <see cref="MessageLimits.MostBeforeAdmission"/>, and may have to give way to newer ones.
+    /// </summary>
+    bool TryAdmit(int connection);
 
     /// <summary>
     /// Reports <see cref="Disconnected"/> before it returns, and nothing of this connection afterwards. Reliable

@@ -1,5 +1,6 @@
 using System.Net;
 using System.Net.Sockets;
+using System.Security.Cryptography;
 using System.Numerics;
 using Kovra.Engine;
 using Kovra.Netcode;
@@ -168,21 +169,28 @@ public sealed class NetworkManagerTest(BackendFixture fixture) : IClassFixture<B
         Assert.False(line.SceneObject.ActiveSelf);
     }
 
-    [Fact]
-    public void Who_finds_the_room_full_is_told_so()
+    [Theory]
+    [InlineData(0, false, "The room is full.")]
+    [InlineData(1, true, "This server could not prove who it is")]
+    public void Who_finds_the_room_full_or_an_impostor_is_told_so(int places, bool expectsKey, string words)
     {
-        // Only the real transport counts places.
+        // Only the real transport counts places and checks keys.
+        using var key = ECDsa.Create(ECCurve.NamedCurves.nistP256);
+        var settings = new LaunchSettings { ServerPublicKey = expectsKey ? Convert.ToBase64String(key.ExportSubjectPublicKeyInfo()) : "" };
         var (server, port) = (_room.Server.Manager, FreePort());
         _room.Server.Do(server.StopServer);
-        (server.Port, server.MaxConnections, server.NewServerTransport) = (port, 0, () => new ServerTransport(World.Current.Settings));
+        server.Port = port;
+        server.MaxConnections = places;
+        server.NewServerTransport = () => new ServerTransport(World.Current.Settings);
         _room.Server.Do(server.StartServer);
 
         var (late, countdown) = WithCountdown(_room.Add());
         (late.Manager.NetworkAddress, late.Manager.Port) = ("127.0.0.1", port);
-        late.Manager.NewClientTransport = () => new ClientTransport(World.Current.Settings);
+        late.Manager.NewClientTransport = () => new ClientTransport(settings);
         late.Do(late.Manager.StartClient);
         _room.Until(() => late.Losses > 0);
-        Assert.StartsWith("The room is full.", countdown.Find<DisconnectReasonLine>()!.line!.Text);
+        Assert.StartsWith(words, countdown.Find<DisconnectReasonLine>()!.line!.Text);
+        Assert.Equal(0, _room.Logged("AUTH REQUEST RECEIVED"));
     }
 
     private static ushort FreePort()

@@ -37,14 +37,51 @@ public class MischiefTest
     {
         using var room = new TestRoom();
         var (eve, jonas) = (room.EnterDesktop("Eve"), room.EnterDesktop("Jonas"));
-        for (var i = 1; i <= 2001; i++)
+        for (var i = 1; i <= 201; i++)
         {
             eve.Player.CmdSetUsername($"Eve {i}");
             eve.Player.CmdToggleTablet();
         }
         room.Frames(10);
-        Assert.True(eve.SeenBy(jonas) is { playerUsername: "Eve 2001", IsTabletVisible: true });
+        Assert.True(eve.SeenBy(jonas) is { playerUsername: "Eve 201", IsTabletVisible: true });
         Assert.False(room.Logged("Updated name display to: Eve 1"));
+    }
+
+    [Fact]
+    public void Commands_within_the_budget_cannot_fill_the_log()
+    {
+        using var room = new TestRoom();
+        var eve = room.EnterDesktop("Eve");
+        using var log = new LogWatcher();
+        for (var frame = 0; frame < 600; frame++)
+        {
+            for (var i = 0; i < 30; i++) eve.Player.CmdSetUsername("Eve");
+            room.Frames();
+        }
+        eve.Leave();
+        Assert.InRange(log.Lines.Count, 1, 600);
+        Assert.Equal(1, log.Count("Too many lines for connection 1"));
+        Assert.Equal(1, log.Count("left. 0 in the room."));
+    }
+
+    [Fact]
+    public void Ever_new_avatars_that_do_not_exist_cost_the_others_one_look_up_a_second_and_the_last_one_counts()
+    {
+        using var backend = new LocalBackend();
+        using var room = new TestRoom(backend: backend.Address);
+        var eve = room.EnterDesktop("Eve", token: TestSession.TokenOf(backend, TestSession.Mina));
+        var jonas = room.EnterDesktop("Jonas", token: TestSession.TokenOf(backend, TestSession.Jonas));
+        room.ExpectError("This avatar does not exist.");
+        for (var id = 1000; id < 1090; id++)
+        {
+            eve.Player.CmdSetAvatarIndex(id);
+            room.Frames(2);
+            // A look-up takes real time; let each one end, or its slowness would do what the pause has to.
+            room.Await(() => !eve.SeenBy(jonas).IsLoadingAvatar);
+        }
+        room.Seconds(1.1f);
+        room.Await(() => eve.SeenBy(jonas).LoadedAvatarId == 1089);
+        Assert.InRange(Enumerable.Range(1000, 90).Count(id => room.Logged($"No model URL for avatar {id};")), 2, 6);
     }
 
     private static string NameOnTag(string? sent)

@@ -66,6 +66,7 @@ public sealed class MovementTest
         var lamp = room.Server.Do(() =>
         {
             var thing = Templates.Lamp.Instantiate();
+            thing.Find<NetworkTransform>()!.OwnerMayScale = true;
             NetworkServer.Spawn(thing, NetworkServer.Connections[0]);
             return thing.Find<Lamp>()!;
         });

@@ -134,9 +134,9 @@ public sealed class ConnectionTest : IDisposable
             Assert.True(client.Port.TryReceive(out var answer));
             return answer.ToArray();
         }
-        var former = AnswerTo(new byte[Cookies.Size])[1..];
+        var former = RawClient.CookieIn(AnswerTo(new byte[Cookies.Size]));
         _network.Step(10);
-        var newer = AnswerTo(new byte[Cookies.Size])[1..];
+        var newer = RawClient.CookieIn(AnswerTo(new byte[Cookies.Size]));
         Assert.NotEqual(former, newer);
 
         var welcome = AnswerTo(former);
@@ -159,6 +159,25 @@ public sealed class ConnectionTest : IDisposable
         second.Connect("127.0.0.1", 7777);
         _network.Step(0.2);
         Assert.Equal("2 connected", _seen[^1]);
+    }
+
+    [Fact]
+    public void A_client_whose_address_changes_goes_on_at_once()
+    {
+        var server = Server();
+        var client = Client("mina");
+        client.Connect("127.0.0.1", 7777);
+        _network.Step(0.2);
+        _seen.Clear();
+        foreach (var port in (int[])[40_001, 40_002])
+        {
+            _network.RenumberLastPort(port);
+            client.Send("here"u8, Channel.Unreliable);
+            _network.Step(0.04);
+            server.Send(1, "hello"u8, Channel.Unreliable);
+            _network.Step(6);
+        }
+        Assert.Equal(["1 sent here", "mina got hello", "1 sent here", "mina got hello"], _seen);
     }
 
     [Fact]

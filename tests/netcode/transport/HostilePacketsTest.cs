@@ -76,6 +76,20 @@ public sealed class HostilePacketsTest : IDisposable
     }
 
     [Fact]
+    public void An_old_or_repeated_packet_from_elsewhere_does_not_draw_the_answers_there()
+    {
+        var client = new RawClient(_network);
+        client.Connect();
+        var overtaken = client.Seal([0]);
+        var newest = client.Send([0]);
+        var thief = new RawClient(_network);
+        thief.SendAgain(overtaken);
+        thief.SendAgain(newest);
+        _network.Step(2);
+        Assert.False(thief.Port.TryReceive(out _));
+    }
+
+    [Fact]
     public void Who_cannot_be_reached_at_its_address_gets_no_connection()
     {
         var liar = new RawClient(_network);
@@ -83,7 +97,7 @@ public sealed class HostilePacketsTest : IDisposable
         victim.SendHello(new byte[Cookies.Size]);
         _network.Step();
         Assert.True(victim.Port.TryReceive(out var cookie));
-        liar.SendHello(cookie[1..]);
+        liar.SendHello(RawClient.CookieIn(cookie));
         _network.Step();
         Assert.True(liar.Port.TryReceive(out var answer));
         Assert.Equal(PacketKind.Cookie, (PacketKind)answer[0]);
@@ -102,7 +116,7 @@ public sealed class HostilePacketsTest : IDisposable
         client.SendHello(new byte[Cookies.Size], key);
         _network.Step();
         Assert.True(client.Port.TryReceive(out var cookie));
-        client.SendHello(cookie[1..], key);
+        client.SendHello(RawClient.CookieIn(cookie), key);
         _network.Step();
         Assert.False(client.Port.TryReceive(out _));
         Assert.Empty(_log);

@@ -21,7 +21,7 @@ sealed class RawClient(TestNetwork network, int serverPort = 7777)
         SendHello(new byte[Cookies.Size]);
         network.Step();
         Assert.True(Port.TryReceive(out var cookie));
-        SendHello(cookie[1..]);
+        SendHello(CookieIn(cookie));
         network.Step();
         Assert.True(Port.TryReceive(out var welcome));
         Assert.Equal(PacketKind.Welcome, (PacketKind)welcome[0]);
@@ -30,6 +30,8 @@ sealed class RawClient(TestNetwork network, int serverPort = 7777)
         Send([0]);
     }
 
+    public static byte[] CookieIn(ReadOnlySpan<byte> answer) => answer[(1 + Cookies.Size)..].ToArray();
+
     public void SendHello(ReadOnlySpan<byte> cookie) => SendHello(cookie, _keys.Public);
 
     public void SendHello(ReadOnlySpan<byte> cookie, ReadOnlySpan<byte> key) =>
@@ -37,11 +39,17 @@ sealed class RawClient(TestNetwork network, int serverPort = 7777)
 
     public byte[] Send(ReadOnlySpan<byte> body)
     {
+        var packet = Seal(body);
+        SendAgain(packet);
+        return packet;
+    }
+
+    public byte[] Seal(ReadOnlySpan<byte> body)
+    {
         var packet = new byte[Packet.HeaderSize + body.Length + Packet.TagSize];
         body.CopyTo(packet.AsSpan(Packet.HeaderSize));
         Packet.WriteHeader(packet, PacketKind.Cargo, _id, ++_number);
         _seal!.Close(packet, _number);
-        SendAgain(packet);
         return packet;
     }
 

@@ -37,17 +37,27 @@ public sealed class TestNetwork : TimeProvider, IDisposable
     /// <summary>The same for the port that was opened last, alone.</summary>
     public void NarrowLastPort(double bytesPerSecond) => _lastPort!.BytesPerSecond = bytesPerSecond;
 
-    public ServerTransport Server(int mostConnections = 100)
+    /// <summary>As a router does that gives out a new port: the one that was opened last is no longer reached at its old number.</summary>
+    public void RenumberLastPort(int number)
     {
-        var server = new ServerTransport(Open, this);
-        server.Start(7777, mostConnections);
+        _ports.Remove(_lastPort!.Address.Port);
+        _lastPort.Renumber(number);
+        _ports[number] = _lastPort;
+    }
+
+    /// <param name="admits">Every connection at once, as a server without an authenticator does.</param>
+    public ServerTransport Server(int mostConnections = 100, bool admits = true, string keyFile = "", ushort port = 7777)
+    {
+        var server = new ServerTransport(Open, this) { KeyFile = keyFile };
+        if (admits) server.Connected += number => server.TryAdmit(number);
+        server.Start(port, mostConnections);
         _ends.Add((server, server.Receive, server.Flush));
         return server;
     }
 
-    public ClientTransport Client()
+    public ClientTransport Client(string serverPublicKey = "", IPAddress? address = null)
     {
-        var client = new ClientTransport(Open, this);
+        var client = new ClientTransport((_, port) => Open(address, port), this) { ServerPublicKey = serverPublicKey };
         _ends.Add((client, client.Receive, client.Flush));
         return client;
     }
@@ -84,7 +94,7 @@ public sealed class TestNetwork : TimeProvider, IDisposable
 
     internal IDatagramPort Open(IPAddress? address, ushort number)
     {
-        var port = new Port(this, number != 0 ? number : 50_000 + _ports.Count);
+        var port = new Port(this, new IPEndPoint(address ?? IPAddress.Loopback, number != 0 ? number : 50_000 + _ports.Count));
         _ports[port.Address.Port] = port;
         _lastPort = port;
         return Weather == default ? port : new WeatherPort(port, Weather, this, _random);
@@ -123,14 +133,14 @@ public sealed class TestNetwork : TimeProvider, IDisposable
         }
     }
 
-    private sealed class Port(TestNetwork network, int number) : IDatagramPort
+    private sealed class Port(TestNetwork network, IPEndPoint address) : IDatagramPort
     {
         private readonly Queue<(SocketAddress From, byte[] Buffer, int Size, double At)> _arriving = new();
         private readonly byte[] _received = new byte[Packet.Size];
-        private readonly SocketAddress _address = new IPEndPoint(IPAddress.Loopback, number).Serialize();
+        private SocketAddress _from = address.Serialize();
         private double _busyUntil;
 
-        public IPEndPoint Address { get; } = new(IPAddress.Loopback, number);
+        public IPEndPoint Address => address;
         public SocketAddress From { get; private set; } = null!;
         public double? BytesPerSecond { get; set; }
         public bool CanSendFromManyThreads => false;
@@ -140,7 +150,7 @@ public sealed class TestNetwork : TimeProvider, IDisposable
         {
             if (network.IsCut || !network._ports.TryGetValue(to[2] << 8 | to[3], out var target)) return;
             for (var start = 0; start < packets.Length; start += Packet.Size)
-                target.Take(_address, packets[start..Math.Min(start + Packet.Size, packets.Length)]);
+                target.Take(_from, packets[start..Math.Min(start + Packet.Size, packets.Length)]);
         }
 
         public bool TryReceive(out Span<byte> packet)
@@ -155,7 +165,13 @@ public sealed class TestNetwork : TimeProvider, IDisposable
             return true;
         }
 
-        public void Dispose() => network._ports.Remove(number);
+        public void Renumber(int number)
+        {
+            address.Port = number;
+            _from = address.Serialize();
+        }
+
+        public void Dispose() => network._ports.Remove(address.Port);
 
         private double Now => network._now / (double)TimeSpan.TicksPerSecond;
 

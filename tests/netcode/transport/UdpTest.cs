@@ -21,6 +21,7 @@ public sealed class UdpTest
         var longMessage = new byte[200_000];
         new Random(4).NextBytes(longMessage);
         var (echoes, last) = (0, Array.Empty<byte>());
+        server.Connected += number => server.TryAdmit(number);
         server.MessageReceived += (number, message, channel) => server.Send(number, message, channel);
         client.MessageReceived += (message, _) =>
         {

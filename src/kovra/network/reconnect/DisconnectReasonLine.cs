@@ -26,9 +26,12 @@ public sealed class DisconnectReasonLine : Behaviour
         _authenticator?.Refused -= ShowRefusal;
     }
 
-    private void ShowError(DisconnectReason error, string message) => Show(error == DisconnectReason.Full
-        ? "The room is full. Try again in a few minutes."
-        : "The room cannot be reached. Check your connection.");
+    private void ShowError(DisconnectReason error, string message) => Show(error switch
+    {
+        DisconnectReason.Full => "The room is full. Try again in a few minutes.",
+        DisconnectReason.NotTrusted => "This server could not prove who it is, so your sign-in was not sent. Tell your host.",
+        _ => "The room cannot be reached. Check your connection.",
+    });
 
     // The server speaks of tokens, which mean nothing to a user. The reason for a kick is shown as it was given.
     private void ShowRefusal(string reason) => Show(reason switch

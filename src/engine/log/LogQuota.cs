@@ -1,0 +1,55 @@
+namespace Kovra.Engine;
+
+/// <summary>
+/// How many lines somebody outside may cause in the log: <c>using (quota.Apply(now)) Handle(message);</c> The code in between
+/// logs as it likes, and need not know that it may be run a thousand times a second.
+/// </summary>
+/// <param name="who">For the one line that says that the quota is used up.</param>
+public sealed class LogQuota(string who, int linesAtOnce, double linesPerSecond)
+{
+    [ThreadStatic] private static LogQuota? _current;
+
+    private double _used;
+    private double _appliedAt;
+    private bool _wasExceeded;
+
+    /// <summary>Holds on this thread until the result is disposed, in place of any quota that held before.</summary>
+    /// <param name="now">Seconds, on any clock.</param>
+    public Scope Apply(double now)
+    {
+        _used = Math.Max(0, _used - (now - _appliedAt) * linesPerSecond);
+        _appliedAt = now;
+        if (_used == 0) _wasExceeded = false;
+        var scope = new Scope(_current);
+        _current = this;
+        return scope;
+    }
+
+    /// <summary>No quota holds until the result is disposed.</summary>
+    public static Scope Lift()
+    {
+        var scope = new Scope(_current);
+        _current = null;
+        return scope;
+    }
+
+    internal static bool AllowsLine() => _current?.TakeLine() ?? true;
+
+    private bool TakeLine()
+    {
+        if (_used + 1 <= linesAtOnce)
+        {
+            _used++;
+            return true;
+        }
+        if (_wasExceeded) return false;
+        _wasExceeded = true;
+        using (Lift()) Log.Warning($"Too many lines for {who}; the log leaves out most of them for now.");
+        return false;
+    }
+
+    public readonly struct Scope(LogQuota? before) : IDisposable
+    {
+        public void Dispose() => _current = before;
+    }
+}
