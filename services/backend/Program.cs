@@ -9,10 +9,11 @@ if (!Settings.TryRead(args, out var settings, out var trouble))
 }
 try
 {
-    await using var service = await Service.Start(settings);
+    var launcher = settings.EndWithInput || settings.AsksForPorts ? new Launcher() : null;
+    await using var service = await Service.Start(settings, new RoomPorts(settings, settings.AsksForPorts ? launcher : null));
     Console.Error.WriteLine(Demo.Accounts);
     Console.WriteLine($"ready {service.Address}");
-    if (settings.EndWithInput) _ = EndWithInput(service);
+    _ = launcher?.Gone.ContinueWith(_ => service.End());
     await service.Ended;
     return 0;
 }
@@ -21,12 +22,4 @@ catch (Exception failure) when (failure is IOException or UnauthorizedAccessExce
     // The port is taken, or the data folder or the certificate cannot be used.
     Console.Error.WriteLine($"The backend cannot start. {failure.Message}");
     return 1;
-}
-
-// Whoever started this program holds the other end. It is gone when that ends, however it ends.
-static async Task EndWithInput(Service service)
-{
-    using var input = Console.OpenStandardInput();
-    await input.CopyToAsync(Stream.Null);
-    service.End();
 }

@@ -13,7 +13,7 @@ public sealed class Service : IAsyncDisposable
     private readonly Database _database;
     private readonly Links _links;
 
-    private Service(Settings settings)
+    private Service(Settings settings, RoomPorts ports)
     {
         MakePrivateFolder(settings.DataFolder);
         _database = new Database(Path.Combine(settings.DataFolder, Schema.FileName), Demo.Fill);
@@ -25,7 +25,7 @@ public sealed class Service : IAsyncDisposable
         var spaces = new Spaces(_database);
         var files = new UserFiles(_database, _links, Path.Combine(settings.DataFolder, "files"));
         var persons = new PersonAnswers(_links);
-        var rooms = new RoomAnswers(_links, people, spaces, persons, settings);
+        var rooms = new RoomAnswers(_links, people, spaces, persons, ports, settings);
         var log = new RequestLog();
         var troubles = new Troubles();
 
@@ -61,9 +61,9 @@ public sealed class Service : IAsyncDisposable
     /// <summary>Comes to its end when somebody ends the process, or calls <see cref="End"/>.</summary>
     public Task Ended => _web.WaitForShutdownAsync();
 
-    public static async Task<Service> Start(Settings settings)
+    public static async Task<Service> Start(Settings settings, RoomPorts ports)
     {
-        var service = new Service(settings);
+        var service = new Service(settings, ports);
         await service._web.StartAsync();
         service._links.OwnAddress = service._web.Urls.Single();
         return service;

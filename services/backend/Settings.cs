@@ -8,16 +8,17 @@ public sealed record Settings
 {
     public const string Usage = """
         Usage: Kovra.Backend [--port NUMBER] [--data FOLDER] [--content ADDRESS] [--room NAME=PORT]... [--try NAME]
-                             [--certificate FILE] [--offer VERSION] [--signer NAME] [--end-with-input]
+                             [--certificate FILE] [--offer VERSION] [--signer NAME] [--end-with-input] [--ask-for-ports]
           --port            where it listens on this machine; 0 takes a free port. Without it, 8000.
           --data            where it keeps its database and what people upload. Without it, a folder of the user's own.
           --content         the service that people, rooms and sample files are loaded from. Without it, http://127.0.0.1:8100.
-          --room            the port of a room's server, as in Atrium=7000, where it is not the usual one.
+          --room            sends all spaces and meetings of a room to one port, as in Atrium=7000: for a server started by hand.
           --try             a room that is being made; it takes the place of the Atrium.
           --certificate     a PKCS#12 file without a password; speaks https with it in place of http.
           --offer           the version that phones and headsets are told to update to. Without it, the one that they have.
           --signer          who has signed that package. With any other than kovra-demo they refuse it.
           --end-with-input  ends when its standard input does, so that it never outlives whoever started it.
+          --ask-for-ports   asks on standard output for the port of each space and meeting, and reads it from standard input.
         """;
 
     public int Port { get; init; } = 8000;
@@ -28,13 +29,12 @@ public sealed record Settings
     public Package Package { get; init; } = Package.Usual;
     public string? CertificateFile { get; init; }
     public bool EndWithInput { get; init; }
+    public bool AsksForPorts { get; init; }
     public ImmutableDictionary<string, ushort> RoomPorts { get; init; } = [];
     public string? RoomOnTrial { get; init; }
 
     public string SceneOf(Template room) =>
         RoomOnTrial != null && room == Catalogue.Templates[0] ? $"rooms/{RoomOnTrial.ToLowerInvariant()}" : room.Scene;
-
-    public ushort PortOf(Template room) => RoomPorts.GetValueOrDefault(room.Name, room.Port);
 
     public static bool TryRead(string[] arguments, out Settings settings, [NotNullWhen(false)] out string? trouble)
     {
@@ -42,9 +42,9 @@ public sealed record Settings
         var rest = new Queue<string>(arguments);
         while (rest.TryDequeue(out var name))
         {
-            if (name == "--end-with-input")
+            if (name is "--end-with-input" or "--ask-for-ports")
             {
-                settings = settings with { EndWithInput = true };
+                settings = name == "--end-with-input" ? settings with { EndWithInput = true } : settings with { AsksForPorts = true };
                 continue;
             }
             rest.TryDequeue(out var value);

@@ -14,13 +14,16 @@ public sealed class Child : IDisposable
 
     private readonly Process _process;
     private readonly string _name;
+    private readonly Lock _turn = new();
 
-    public Child(string name, string logFolder, ProcessStartInfo command)
+    /// <param name="continuesLog">Keeps what an earlier program of this name has logged.</param>
+    public Child(string name, string logFolder, ProcessStartInfo command, bool continuesLog = false)
     {
         (_name, LogFile) = (name, Path.Combine(Directory.CreateDirectory(logFolder).FullName, $"{name}.log"));
         command.RedirectStandardInput = command.RedirectStandardOutput = command.RedirectStandardError = true;
         command.StandardInputEncoding = command.StandardOutputEncoding = command.StandardErrorEncoding = new UTF8Encoding(false);
-        var log = new StreamWriter(new FileStream(LogFile, FileMode.Create, FileAccess.Write, FileShare.ReadWrite)) { AutoFlush = true };
+        var mode = continuesLog ? FileMode.Append : FileMode.Create;
+        var log = new StreamWriter(new FileStream(LogFile, mode, FileAccess.Write, FileShare.ReadWrite)) { AutoFlush = true };
         _process = Process.Start(command)!;
         _process.ErrorDataReceived += (_, line) =>
         {
@@ -46,9 +49,28 @@ public sealed class Child : IDisposable
 
     public string Ask(string line)
     {
-        try { _process.StandardInput.WriteLine(line); }
-        catch (IOException) { /* It has ended, which reading finds out and tells. */ }
-        return ReadLine();
+        lock (_turn)
+        {
+            try { _process.StandardInput.WriteLine(line); }
+            catch (IOException) { /* It has ended, which reading finds out and tells. */ }
+            return ReadLine();
+        }
+    }
+
+    /// <summary>The other way round: from now on the program asks, line by line, and is answered in the background.</summary>
+    public void AnswerQuestions(Func<string, string> answer)
+    {
+        var (questions, answers) = (_process.StandardOutput, _process.StandardInput);
+        new Thread(AnswerAll) { IsBackground = true }.Start();
+
+        void AnswerAll()
+        {
+            try
+            {
+                while (questions.ReadLine() is { } question) answers.WriteLine(answer(question));
+            }
+            catch (Exception failure) when (failure is IOException or ObjectDisposedException) { /* It is ending. */ }
+        }
     }
 
     public string ReadLine()

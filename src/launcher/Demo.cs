@@ -11,8 +11,9 @@ public sealed record DemoPerson(string Name, string Number, int Avatar)
     public static DemoPerson David { get; } = new("David", "09120000006", 6);
 }
 
-/// <summary>A room in which the local backend's spaces and meetings are held.</summary>
-public sealed record DemoRoom(string Name, int UsualPort, int MostPlayers)
+/// <summary>The numbers of the local backend's spaces that Mina and all of her team find in their lists.</summary>
+public static class DemoSpace
 {
-    public static DemoRoom[] All { get; } = [new("Atrium", 7777, 20), new("Garden", 7778, 40)];
+    public const int Atrium = 1;
+    public const int Garden = 2;
 }

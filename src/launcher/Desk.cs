@@ -56,7 +56,8 @@ public static class Desk
         using var author = new Visitor(DemoPerson.Mina, folder, settings);
         author.SignIn();
         author.OpenSpaces();
-        author.EnterAtrium();
+        servers.Rooms.OfSpace(DemoSpace.Atrium).Open(); // If the room cannot be opened, this ends with the reason.
+        author.GoTo(DemoSpace.Atrium);
         if (!VirtualScreen.IsNeeded) return author.Process.WaitForEnd();
         author.Wait(5); // For the light of the room, and eyes that get used to it.
         Say($"This machine has no display. What you would see: {author.SavePicture(Path.Combine(folder, "arrival.png"))}");
@@ -70,6 +71,7 @@ public static class Desk
         using var interrupt = PosixSignalRegistration.Create(PosixSignal.SIGINT, request => request.Cancel = true);
         if (IsSet("KOVRA_PILOT")) return OpenForPilot(settings);
 
+        settings["KOVRA_PILOT"] = "1"; // Nobody steers it, but so it ends with its input, also when the launcher is killed.
         using var client = new Child(name, Folder, Programs.Command(Programs.Client, [], settings));
         using var terminate = PosixSignalRegistration.Create(PosixSignal.SIGTERM, _ => client.Kill());
         return client.WaitForEnd() == 0 ? 0 : throw client.Failure("has ended with an error");

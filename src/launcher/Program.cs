@@ -1,9 +1,10 @@
 using Kovra.Launcher;
 
 const string Usage = """
-    ./run            Kovra with its services and a server for each demo room; closing the window ends them all
+    ./run            Kovra with its services and a server for each space in use; closing the window ends them all
     ./run --join     another window, signed in as another demo person, while Kovra runs
     ./run tour       two demo people sign in and meet under a virtual screen, and leave pictures of it
+    ./run tour NAME  only that chapter of the tour, as in "./run tour atrium"
     ./run try NAME   a room of your own in the place of the Atrium; see docs/make-a-room.md
     ./run gallery    every widget, material and effect of the engine in one scene
     ./run bench      measures how fast all of it is; "./run bench list" names the single measurements
@@ -17,7 +18,7 @@ try
         ["content", .. var rest] => Programs.BuildContent(rest),
         [] => WithContent(Desk.Start),
         ["--join" or "join"] => Desk.Join(),
-        ["tour"] => WithContent(Tour.Take),
+        ["tour", .. var chapters] => WithContent(() => Tour.Take(chapters)),
         ["try", var room] => WithContent(() => Desk.Try(room)),
         ["gallery"] => WithContent(() => Desk.OpenWindow("gallery", new() { ["KOVRA_SCENE"] = "Gallery" })),
         ["bench", .. var rest] => WithContent(() => Programs.RunToEnd(Programs.Bench, rest)),

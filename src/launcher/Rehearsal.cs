@@ -21,16 +21,22 @@ public sealed class Rehearsal : IDisposable
     public Servers Servers { get; }
 
     /// <summary>Whoever is opened again finds what they stored.</summary>
-    /// <param name="sound">A WAV file that stands in for a speaker, or "none".</param>
-    public Visitor Open(DemoPerson person, string sound = "none")
+    /// <param name="own">Launch settings of this visitor alone, as in <c>("KOVRA_DEVICE", "Phone")</c>.</param>
+    public Visitor Open(DemoPerson person, params (string Name, string Value)[] own)
     {
-        // A screen for each, or a window that opens would take the keys from the other.
-        _screens.Add(new VirtualScreen());
-        _visitors.Add(new Visitor(person, Folder, new Dictionary<string, string>([.. Servers.Addresses, .. _screens[^1].Settings])
+        var settings = new Dictionary<string, string>(Servers.Addresses)
         {
             ["KOVRA_DATA_FOLDER"] = Path.Combine(Folder, person.Name.ToLowerInvariant()),
-            ["KOVRA_SOUND"] = sound,
-        }));
+            ["KOVRA_SOUND"] = "none",
+        };
+        if (!own.Any(setting => setting.Name == "KOVRA_DISPLAY"))
+        {
+            // A screen for each, or a window that opens would take the keys from the other.
+            _screens.Add(new VirtualScreen());
+            foreach (var (name, value) in _screens[^1].Settings) settings[name] = value;
+        }
+        foreach (var (name, value) in own) settings[name] = value;
+        _visitors.Add(new Visitor(person, Folder, settings));
         return _visitors[^1];
     }
 

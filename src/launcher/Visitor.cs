@@ -10,11 +10,14 @@ public sealed class Visitor(DemoPerson person, string logFolder, IReadOnlyDictio
     /// <summary>Seconds; a first start on a busy machine that draws in software takes its time.</summary>
     private const int Patience = 90;
 
-    /// <summary>Mina's space, which all of her team find in their lists.</summary>
-    private const string AtriumRow = "Space_1";
+    private bool _isSignedIn;
+    private bool _seesSpaces;
 
     public Child Process { get; } = new(person.Name.ToLowerInvariant(), logFolder,
         Programs.Command(Programs.Client, [], new Dictionary<string, string>(settings) { ["KOVRA_PILOT"] = "1" }));
+
+    /// <summary>Where <see cref="GoTo"/> has led; null in the lobby.</summary>
+    public int? Space { get; private set; }
 
     /// <summary>One of the commands in docs/pilot.md, and its value.</summary>
     public JsonNode? Do(string command, object? arguments = null)
@@ -44,21 +47,36 @@ public sealed class Visitor(DemoPerson person, string logFolder, IReadOnlyDictio
         Do("type", new { text = DemoPerson.Password });
         Click("Login_Button");
         WaitFor("Dashboard_Panel");
+        _isSignedIn = true;
     }
 
     public void OpenSpaces()
     {
         Click("Spaces_Button");
-        WaitFor(AtriumRow);
+        WaitFor($"Space_{DemoSpace.Atrium}");
+        _seesSpaces = true;
     }
 
-    /// <summary>From the list of spaces into the room, until the player stands there.</summary>
-    public void EnterAtrium()
+    /// <summary>From the first screen, the dashboard, the list of spaces or another room, until the player stands in this one.</summary>
+    public void GoTo(int space)
     {
-        Click(AtriumRow);
-        Click("Button_EnterSpace");
-        WaitFor("Arrival");
+        if (Space == space) return;
+        Knock(space);
         Do("wait", new { @object = "Arrival", component = "Camera", member = "Enabled", @is = false, atMost = Patience });
+        Space = space;
+    }
+
+    /// <summary>The same way, until the room is loaded. Whether its server lets the visitor in is still open.</summary>
+    public void Knock(int space)
+    {
+        if (!_isSignedIn) SignIn();
+        if (Space != null) Leave();
+        if (!_seesSpaces) OpenSpaces();
+        ScrollTo($"Space_{space}");
+        Click($"Space_{space}");
+        Click("Button_EnterSpace");
+        _seesSpaces = false;
+        WaitFor("Arrival");
     }
 
     /// <summary>The player of the first, second or a later person in the room, as clients call it.</summary>
@@ -99,9 +117,24 @@ public sealed class Visitor(DemoPerson person, string logFolder, IReadOnlyDictio
         Do("tap", new { key = "T" });
         Click("Button_Leave");
         WaitFor("Dashboard_Panel");
+        Space = null;
     }
 
     public string SavePicture(string file) => (string)Do("screenshot", new { file })!;
 
     public void Dispose() => Process.Dispose();
+
+    /// <summary>Turns the wheel over a list until a row from further down stands clear of its lower edge, or the list ends.</summary>
+    private void ScrollTo(string row)
+    {
+        const float Clear = 250;
+        WaitFor(row);
+        for (var last = float.NaN; Do("point", new { @object = row }) is { } place && (float)place["y"]! is < Clear and var y && y != last;)
+        {
+            last = y;
+            Do("point", new { x = (float)place["x"]!, y = Clear });
+            Do("scroll", new { y = -2 });
+            Wait(0.4);
+        }
+    }
 }

@@ -53,7 +53,6 @@ public sealed class RoomTest(SharedBackend shared) : IClassFixture<SharedBackend
         var guest = shared.Guest();
         var made = guest.PostJson("addSpace",
             new { name = "Workshop", description = "", capacity = 5, assetBundleRoomId = 2, serverId = 1 })["data"]!["space"]!;
-        Assert.Equal("7778", (string)made["port"]!);
 
         Assert.Equal(404, shared.Guest().Delete($"deleteSpace/{made["id"]}").Status);
         Assert.Equal(["Workshop"], Names(guest.Get("getSpace")["data"]!["spaces"]!));
@@ -81,7 +80,7 @@ public sealed class RoomTest(SharedBackend shared) : IClassFixture<SharedBackend
         var found = shared.Guest().Get($"getMeetingByCode/{code}")["data"]!["meeting"]!;
         Assert.Equal("2030-06-28T11:00:00Z", (string)found["dateTime"]!);
         Assert.Equal("rooms/atrium", (string)found["assetBundleData"]!["path"]!);
-        Assert.Equal("7777", (string)found["port"]!);
+        Assert.Equal((string)made["port"]!, (string)found["port"]!);
         Assert.Contains("Kick-off", Names(shared.Jonas.Get("getUserMeetings")["data"]!["meetings"]!));
 
         Assert.Equal(200, host.PostJson("editMeeting", new
@@ -108,7 +107,7 @@ public sealed class RoomTest(SharedBackend shared) : IClassFixture<SharedBackend
         Assert.True((bool)meeting["useSpace"]!);
         Assert.Equal("", (string)meeting["port"]!);
         Assert.False(meeting.AsObject().ContainsKey("assetBundle"));
-        Assert.Equal(("7778", "rooms/garden"),
+        Assert.Equal(("7781", "rooms/garden"),
             ((string)meeting["spaceData"]!["port"]!, (string)meeting["spaceData"]!["assetBundleRoomId"]!["path"]!));
     }
 
@@ -144,7 +143,8 @@ public sealed class RoomTest(SharedBackend shared) : IClassFixture<SharedBackend
 
         Assert.Equal(["Day 1", "Day 2", "Day 3", "Home"], Names(guest.Get("getMeetingsAndSpaces")["data"]!));
         Assert.Equal(["Day 2", "Day 3", "Home"], Names(guest.Get("getMeetingsAndSpaces?startDate=2031-05-02&endDate=2031-05-03")["data"]!));
-        Assert.Equal(7777, (int)guest.Get("getMeetingsAndSpaces")["data"]![0]!["port"]!); // A number in this list alone.
+        var ports = guest.Get("getMeetingsAndSpaces")["data"]!.AsArray().Select(row => (int)row!["port"]!); // Numbers in this list alone.
+        Assert.Equal(4, ports.Distinct().Count()); // All in the same room, but nobody meets the people of another.
     }
 
     private static string[] Names(JsonNode list) => [.. list.AsArray().Select(entry => (string)entry!["name"]!)];

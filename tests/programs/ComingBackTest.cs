@@ -14,12 +14,11 @@ public sealed class ComingBackTest
     {
         using var stage = new Rehearsal(Path.Combine("results", "coming-back"));
         var speaker = Path.Combine(stage.Folder, "speaker.wav");
-        var mina = stage.Open(DemoPerson.Mina, speaker);
+        var mina = stage.Open(DemoPerson.Mina, ("KOVRA_SOUND", speaker));
         mina.SignIn();
         for (var visit = 0; visit < 3; visit++)
         {
-            mina.OpenSpaces();
-            mina.EnterAtrium();
+            mina.GoTo(DemoSpace.Atrium);
             mina.Leave();
         }
 
@@ -33,7 +32,7 @@ public sealed class ComingBackTest
         mina.Do("quit");
         Assert.Equal(0, mina.Process.WaitForEnd());
 
-        mina = stage.Open(DemoPerson.Mina, speaker);
+        mina = stage.Open(DemoPerson.Mina, ("KOVRA_SOUND", speaker));
         mina.WaitFor("Dashboard_Panel");
         Assert.Equal(chosen.ToJsonString(), mina.Do("devices")!.ToJsonString());
     }

@@ -15,12 +15,8 @@ public sealed class MeetingTest
     {
         using var stage = new Rehearsal(Path.Combine("results", "meeting"));
         var (mina, jonas) = (stage.Open(DemoPerson.Mina), stage.Open(DemoPerson.Jonas));
-        foreach (var visitor in (Visitor[])[mina, jonas])
-        {
-            visitor.SignIn();
-            visitor.OpenSpaces();
-            visitor.EnterAtrium();
-        }
+        mina.GoTo(DemoSpace.Atrium);
+        jonas.GoTo(DemoSpace.Atrium);
         mina.WaitForAvatar(Jonas, DemoPerson.Jonas.Avatar);
         jonas.WaitForAvatar(Mina, DemoPerson.Mina.Avatar);
         Assert.Equal("Jonas Weber", NameTag(mina, Jonas));
@@ -50,7 +46,7 @@ public sealed class MeetingTest
         Assert.True(Change(together, alone, tag) > 0.1f, "His name tag was not.");
         Assert.True(Change(together, alone, chest + new Vector2(400, 0)) < 0.05f, "The picture has changed elsewhere too.");
 
-        var story = stage.Servers.Rooms["Atrium"].LogText;
+        var story = stage.Servers.Rooms.OfSpace(DemoSpace.Atrium).Open().LogText;
         Assert.Matches(
             @"(?s)Mina Rahimi came in as an admin\. 1 in the room\..*Jonas Weber came in\. 2 in.*Jonas Weber left\. 1 in", story);
         foreach (var log in (string[])[story, mina.Process.LogText, jonas.Process.LogText])

@@ -3,9 +3,9 @@ namespace Kovra.Backend;
 /// <summary>A computer on which room servers run.</summary>
 public sealed record Server(int Id, string Name, string Ip);
 
-/// <summary>A room that spaces and meetings can be held in. Its room server listens on <paramref name="Port"/>.</summary>
+/// <summary>A room that spaces and meetings can be held in.</summary>
 public sealed record Template(int Id, string Name, string Description, string Category, int MaxPerson,
-    string Picture, string Scene, ushort Port, bool IsLocked = false);
+    string Picture, string Scene, bool IsLocked = false);
 
 public sealed record Avatar(int Id, string Name, string Gender)
 {
@@ -27,11 +27,11 @@ public static class Catalogue
     public static readonly Template[] Templates =
     [
         new(1, "Atrium", "A bright meeting room with a round table and ten seats.", "Meetings", 20,
-            "/media/pictures/atrium.png", "rooms/atrium", 7777),
+            "/media/pictures/atrium.png", "rooms/atrium"),
         new(2, "Garden", "Paths, trees, water and a small stage under the open sky.", "", 40,
-            "/media/pictures/garden.jpg", "rooms/garden", 7778),
+            "/media/pictures/garden.jpg", "rooms/garden"),
         new(3, "Auditorium", "A big hall for talks. Not open yet.", "Talks", 200, "/media/pictures/auditorium.webp",
-            "rooms/auditorium", 7779, IsLocked: true),
+            "rooms/auditorium", IsLocked: true),
     ];
 
     public static readonly Avatar[] Avatars =

@@ -50,8 +50,7 @@ public sealed class MeetingEndpoints(Meetings meetings, Spaces spaces, People pe
             if (meeting.StartsAt.Date < from.Date || meeting.StartsAt.Date > to.Date) continue;
             var space = meeting.Space is { } id ? spaces.Find(id) : null;
             var template = Catalogue.Template(meeting.Template ?? space?.Template ?? 0);
-            rows.Add(answers.Row(meeting, template, space?.Capacity ?? template?.MaxPerson ?? 0,
-                now >= meeting.StartsAt && now < meeting.StartsAt + UsualLength));
+            rows.Add(answers.Row(meeting, space, template, now >= meeting.StartsAt && now < meeting.StartsAt + UsualLength));
         }
         rows.AddRange(spaces.Of(me).Concat(spaces.OfTeam(me)).Select(space => answers.Row(space, Catalogue.Template(space.Template))));
         return Answer.Data(rows);

@@ -1,7 +1,7 @@
 namespace Kovra.Backend;
 
 /// <summary>Templates, servers, spaces and meetings as they travel. Room ports are text here, and numbers in one list alone.</summary>
-public sealed class RoomAnswers(Links links, People people, Spaces spaces, PersonAnswers persons, Settings settings)
+public sealed class RoomAnswers(Links links, People people, Spaces spaces, PersonAnswers persons, RoomPorts ports, Settings settings)
 {
     public object Template(Template template) => new
     {
@@ -29,7 +29,7 @@ public sealed class RoomAnswers(Links links, People people, Spaces spaces, Perso
             name = space.Name,
             description = space.Description,
             capacity = space.Capacity,
-            port = Port(template),
+            port = $"{ports.Of(space)}",
             user_id = space.Owner,
             assetBundleRoomId = template == null ? null : Template(template),
             serverId = space.Server,
@@ -50,7 +50,7 @@ public sealed class RoomAnswers(Links links, People people, Spaces spaces, Perso
             id = meeting.Id,
             name = meeting.Name,
             description = meeting.Description,
-            port = Port(template),
+            port = $"{ports.Of(meeting)}",
             dateTime = Meetings.Write(meeting.StartsAt),
             creatorUser = meeting.Creator,
             useSpace = space != null,
@@ -69,14 +69,14 @@ public sealed class RoomAnswers(Links links, People people, Spaces spaces, Perso
     }
 
     /// <summary>A line of the list that shows meetings and spaces together.</summary>
-    public object Row(Meeting meeting, Template? template, int capacity, bool isRunning) => new
+    public object Row(Meeting meeting, Space? space, Template? template, bool isRunning) => new
     {
         type = "meeting",
         id = meeting.Id,
         name = meeting.Name,
         dateTime = Meetings.Write(meeting.StartsAt),
-        port = template == null ? 0 : settings.PortOf(template),
-        capacity,
+        port = (space == null ? ports.Of(meeting) : ports.Of(space)) ?? 0,
+        capacity = space?.Capacity ?? template?.MaxPerson ?? 0,
         isRunning,
         isLocked = meeting.IsLocked,
         active = true,
@@ -88,7 +88,7 @@ public sealed class RoomAnswers(Links links, People people, Spaces spaces, Perso
         type = "space",
         id = space.Id,
         name = space.Name,
-        port = template == null ? 0 : settings.PortOf(template),
+        port = ports.Of(space) ?? 0,
         capacity = space.Capacity,
         isRunning = true,
         isLocked = space.IsLocked,
@@ -101,6 +101,4 @@ public sealed class RoomAnswers(Links links, People people, Spaces spaces, Perso
 
     private static object? Summary(Template? template) =>
         template == null ? null : new { name = template.Name, isLocked = template.IsLocked, active = true };
-
-    private string Port(Template? template) => template == null ? "" : settings.PortOf(template).ToString();
 }

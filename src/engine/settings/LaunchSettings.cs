@@ -56,6 +56,9 @@ public sealed record LaunchSettings
     [Setting("KOVRA_NET_JITTER", "Up to so many milliseconds more for each packet, so that they overtake each other.")]
     public float NetJitter { get; init; }
 
+    [Setting("KOVRA_NET_CONNECT_TIMEOUT", "Seconds that a client waits for a room server's first answer. `./run` gives it 60.")]
+    public float NetConnectTimeout { get; init; } = 4;
+
     [Setting("KOVRA_NET_ADDRESS",
         "The address of this machine at which a room server listens, as in `127.0.0.1`. Without it, all of them.")]
     public string NetAddress { get; init; } = "";

@@ -24,6 +24,9 @@ public class NetworkManager : Behaviour
     public ushort Port { get; set; } = 7777;
     public int MaxConnections { get; set; } = 100;
 
+    /// <summary>How many clients the server has now. The launcher reads it through the pilot, to end a room that stays empty.</summary>
+    [NotInScenes] public int ConnectionCount => Server.Connections.Count;
+
     /// <summary>Clients ask for their player as soon as they are ready.</summary>
     public bool AutoCreatePlayer { get; set; } = true;
 

@@ -11,6 +11,7 @@ public sealed class ClientTransport : IClientTransport
 
     private readonly OpenPort _open;
     private readonly TimeProvider _time;
+    private readonly double _connectTimeout = ClientHandshake.LongestWait;
 
     // What belongs to the present attempt or connection; in this order, each makes way for the next.
     private Task<IPAddress[]>? _lookUp;
@@ -24,9 +25,12 @@ public sealed class ClientTransport : IClientTransport
     private double _waited;
     private double _lookedAt;
 
-    /// <param name="settings">May ask for a bad network, and say which key the server has to have.</param>
-    public ClientTransport(LaunchSettings? settings = null) : this(UdpPort.In(LinkWeather.Of(settings)), TimeProvider.System) =>
+    /// <param name="settings">May ask for a bad network or more patience, and say which key the server has to have.</param>
+    public ClientTransport(LaunchSettings? settings = null) : this(UdpPort.In(LinkWeather.Of(settings)), TimeProvider.System)
+    {
         ServerPublicKey = settings?.ServerPublicKey ?? "";
+        if (settings?.NetConnectTimeout > 0) _connectTimeout = settings.NetConnectTimeout;
+    }
 
     internal ClientTransport(OpenPort open, TimeProvider time) => (_open, _time) = (open, time);
 
@@ -68,7 +72,7 @@ public sealed class ClientTransport : IClientTransport
         }
         else if (_link?.IsSilent(now) == true) End(DisconnectReason.NothingHeard);
         else if (_handshake?.Failure is { } failure) End(failure);
-        else if (_port != null && _link == null && _waited > ClientHandshake.LongestWait) End(DisconnectReason.Unreachable);
+        else if (_port != null && _link == null && _waited > _connectTimeout) End(DisconnectReason.Unreachable);
     }
 
     public void Flush()

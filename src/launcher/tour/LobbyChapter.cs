@@ -1,0 +1,16 @@
+namespace Kovra.Launcher;
+
+/// <summary>From the first screen to the list of spaces. It has to be the first chapter: later on, Mina is signed in.</summary>
+internal static class LobbyChapter
+{
+    public static void Play(Tour tour)
+    {
+        var mina = tour.Mina;
+        mina.WaitFor("AuthPanel");
+        tour.Show(mina, "sign-in", "The first screen");
+        mina.SignIn();
+        tour.Show(mina, "dashboard", "Mina has signed in");
+        mina.OpenSpaces();
+        tour.Show(mina, "spaces", "Her spaces");
+    }
+}
