@@ -9,6 +9,7 @@ Subject[] subjects =
     new("physics", "", "a step with moving boxes and walking people", _ => PhysicsBench.Run()),
     new("documents", "", "making objects from templates, reading a scene", _ => TemplateBench.Run()),
     new("animation", "", "moving the bones of a crowd", _ => WalkersBench.Run()),
+    new("body", "", "posing the body of a headset from head and hands", _ => BodySolverBench.Run()),
     new("interface", "", "a change on a screen full of widgets", _ => CanvasBench.Run()),
     new("sound", "", "mixing the voices of a room", _ => MixingBench.Run()),
     new("netcode", "[PEOPLE SPEAKING SECONDS]", "a server that passes on the poses and words of hundreds", RoomLoad.Run),

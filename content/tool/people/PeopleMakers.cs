@@ -14,6 +14,7 @@ internal sealed class ShippedPeople : Maker
         Parallel.ForEach(people, person =>
             File.WriteAllBytes(Path.Combine(folder, $"{person.Name}.glb"), PersonFile.Write(Person.Of(person.Look))));
         File.WriteAllBytes(Path.Combine(folder, "moves.glb"), PersonFile.Write([], clips: Movements.Clips()));
+        File.WriteAllBytes(Path.Combine(folder, "hands.glb"), PersonFile.Write([], clips: HandPoses.Clips()));
     }
 }
 

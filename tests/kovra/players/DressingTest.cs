@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kovra.API.Models;
 using Kovra.Engine;
 
@@ -24,6 +25,36 @@ public class DressingTest
         Assert.All(copies, copy => Assert.Equal(0, copy.Avatar!.Transform.LocalPosition.Y, 0.02f));
         Assert.False(Sees(mina, mina.Player));
         Assert.True(Sees(late, mina.SeenBy(late)));
+    }
+
+    [Fact]
+    public void An_avatar_that_another_tool_rigged_stands_walks_and_looks_around_like_the_others()
+    {
+        using var files = new LocalServer((_, reply) => reply.Send(200, Figure.Served("turned-bones.glb")));
+        using var room = new TestRoom();
+        var jonas = room.EnterDesktop("Jonas", before: () => Offer(files, 17));
+        var mina = room.EnterDesktop(avatar: 17, before: () => Offer(files, 17));
+        var seen = mina.SeenBy(jonas);
+        room.Await(() => seen.LoadedAvatarId == 17);
+        // Nothing is drawn here, and what is not seen does not move.
+        seen.Avatar!.Find<ClipPlayer>()!.WhenOffScreen = OffScreen.Animate;
+        var shoes = seen.Avatar.Transform.FindChild("Renderer_Outfit_Footwear")!.Find<SkinnedMeshRenderer>()!;
+
+        mina.Turn(30, 20);
+        room.Seconds(1);
+        Assert.Equal(seen.Transform.Position.Y, shoes.Places().Min(place => place.Y), 0.01f);
+        var skin = HeadOf(seen);
+        var face = skin.Mesh!.BindPoses[Array.IndexOf(skin.Bones, seen.headTransform)] * seen.headTransform!.ToWorld;
+        Assert.InRange(Vectors.Angle(Vector3.TransformNormal(Vector3.UnitZ, face), mina.Player.playerCamera!.Transform.Forward), 0, 2);
+
+        mina.Input.FeedKey(Key.W, true);
+        var highest = 0f;
+        for (var frame = 0; frame < 40; frame++)
+        {
+            room.Frames();
+            highest = Math.Max(highest, shoes.Places().Max(place => place.Y) - seen.Transform.Position.Y);
+        }
+        Assert.InRange(highest, 0.3f, 0.7f);
     }
 
     [Fact]

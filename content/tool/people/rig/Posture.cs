@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kovra.Engine;
+using static Kovra.Engine.TwoBoneIk;
 
 namespace Kovra.ContentTool.People;
 
@@ -93,20 +94,8 @@ internal sealed class Posture
         Face(foot, heading);
     }
 
-    /// <summary>The directions of two bones that end at the goal, and the axis of the joint between them.</summary>
-    private (Vector3 Upper, Vector3 Lower, Vector3 Hinge) Fold(Bone first, Bone second, Bone end, Vector3 goal, Vector3 pointing)
-    {
-        var (upper, lower) = (second.Place.Length(), end.Place.Length());
-        var way = goal - MatrixOf(first).Translation;
-        var (direction, distance) = (way.Normalized(), MathF.Min(way.Length(), (upper + lower) * 0.9999f));
-        var hinge = Vector3.Cross(pointing, direction).Normalized();
-        var along = (upper * upper - lower * lower + distance * distance) / (2 * distance);
-        var joint = direction * along + Vector3.Cross(direction, hinge) * MathF.Sqrt(MathF.Max(upper * upper - along * along, 0));
-        return (joint.Normalized(), (direction * distance - joint).Normalized(), hinge);
-    }
-
-    /// <summary>The turn that lays y exactly along one direction, and z as near to the other as it can.</summary>
-    private static Quaternion Along(Vector3 y, Vector3 z) => Rotation.Looking(Vector3.Cross(Vector3.Cross(y, z), y).Normalized(), y);
+    private TwoBoneIk Fold(Bone first, Bone second, Bone end, Vector3 goal, Vector3 pointing) =>
+        Solve(second.Place.Length(), end.Place.Length(), goal - MatrixOf(first).Translation, pointing);
 
     private void Turn(Bone bone, Quaternion turn) => _turns[bone.Index] = bone.Turn * turn;
 

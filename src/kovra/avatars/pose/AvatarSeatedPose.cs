@@ -1,0 +1,77 @@
+using System.Numerics;
+using Kovra.Engine;
+using Kovra.Netcode;
+
+/// <summary>
+/// Lets the avatar on its object sit for as long as its player has a seat. It runs after the player has turned the head, and keeps
+/// that look; the arm that holds something comes later still.
+/// </summary>
+[OnlyOne, Order(110)]
+public sealed class AvatarSeatedPose : Behaviour
+{
+    private const float BreathSeconds = 3.5f, BreathDegrees = 0.6f;
+
+    private NetworkBasePlayer? _player;
+    private PlayerStickerHandler? _stickers;
+    private PersonRig? _rig;
+    private float _breath;
+
+    [NotInScenes] public bool IsSeated { get; private set; }
+
+    protected override void OnStarted()
+    {
+        _player = SceneObject.FindInParents<NetworkBasePlayer>(alsoInactive: true);
+        _stickers = SceneObject.FindInParents<PlayerStickerHandler>(alsoInactive: true);
+        _rig = PersonRig.Find(Transform);
+    }
+
+    protected override void LateTick()
+    {
+        if (_player == null || _rig == null) return;
+        var seat = _player.IsLocalPlayer ? _player.networkSit : World.Current.Service<SeatsByOccupant>().Find(_player);
+        if (seat != null) Sit(_rig, seat.sitPoint.OrNone() ?? seat.Transform);
+        else if (IsSeated) StandUp();
+        IsSeated = seat != null;
+    }
+
+    // The player's own object turns with the look, so only the seat can tell where the body faces.
+    private void Sit(PersonRig rig, Transform sitPoint)
+    {
+        _breath = Scalars.Repeat(_breath + Time.Delta / BreathSeconds, 1);
+        var lean = new Vector2(BreathDegrees * MathF.Sin(_breath * MathF.Tau), 0);
+        SittingPose.Sit(rig, TrackedPose.Of(sitPoint), rig.Head.WorldRotation, lean);
+        // A sticker waves or claps with them.
+        if (_stickers.OrNone() is { IsLocomotionBlocked: true }) return;
+        for (var arm = 0; arm < rig.Arms.Length; arm++) SittingPose.RestHand(rig, arm);
+    }
+
+    /// <summary>No clip takes over for somebody who holds a thing, and the legs would stay bent.</summary>
+    private void StandUp()
+    {
+        if (Find<ClipPlayer>() is { IsPlaying: false } clips) clips.ShowPose(AvatarWalkAnimation.IdleClipName, 0);
+    }
+
+    /// <summary>The copy of somebody else does not know its seat; only the seats know who sits on them.</summary>
+    private sealed class SeatsByOccupant
+    {
+        private readonly List<NetworkSit> _seats = [];
+        private readonly Dictionary<NetworkObject, NetworkSit> _taken = [];
+        private long _frame = -1;
+
+        public NetworkSit? Find(NetworkBasePlayer player)
+        {
+            if (_frame != World.Current.Clock.Frame) Collect();
+            return _taken.GetValueOrDefault(player.NetworkObject!);
+        }
+
+        private void Collect()
+        {
+            _frame = World.Current.Clock.Frame;
+            _seats.Clear();
+            _taken.Clear();
+            Search.All(_seats);
+            foreach (var seat in _seats)
+                if (seat.ownerIdentity is { } occupant) _taken[occupant] = seat;
+        }
+    }
+}
