@@ -1,0 +1,60 @@
+using System.Collections.Concurrent;
+using System.Diagnostics;
+using System.Diagnostics.CodeAnalysis;
+using System.Runtime.InteropServices;
+
+namespace Kovra.Engine;
+
+/// <summary>The child's side of a <see cref="GuardedProcess"/>.</summary>
+internal sealed partial class GuardedChild
+{
+    private const int StandardOutput = 1, StandardError = 2, CoreFileSize = 4;
+
+    private readonly Stream _toParent = Console.OpenStandardOutput();
+    private readonly BlockingCollection<GuardMessage> _fromParent = [];
+
+    [DoesNotReturn]
+    public void Serve(IGuardedWorker worker)
+    {
+        if (!OperatingSystem.IsWindows())
+        {
+            // The stream to the parent is a copy of the descriptor; what a library prints must not get into it.
+            _ = dup2(StandardError, StandardOutput);
+            // Crashes are expected here, and must not fill the disk.
+            _ = setrlimit(CoreFileSize, [0, 0]);
+        }
+        new Thread(Listen) { Name = "Parent", IsBackground = true }.Start();
+        while (true) Answer(worker, _fromParent.Take()).WriteTo(_toParent);
+    }
+
+    /// <summary>
+    /// However the parent ends, the system closes its end of the pipe. This thread notices that also while the worker is stuck.
+    /// </summary>
+    private void Listen()
+    {
+        try
+        {
+            var input = Console.OpenStandardInput();
+            while (true) _fromParent.Add(GuardMessage.ReadFrom(input));
+        }
+        catch (Exception end) when (end is IOException or InvalidDataException) { Process.GetCurrentProcess().Kill(); }
+    }
+
+    private GuardMessage Answer(IGuardedWorker worker, GuardMessage request)
+    {
+        try { return new GuardMessage(GuardMessageKind.Answer, worker.Answer(request.Bytes, ReadFile)); }
+        catch (Exception failure) { return new GuardMessage(GuardMessageKind.Refusal, failure.Message); }
+    }
+
+    private byte[]? ReadFile(string name)
+    {
+        new GuardMessage(GuardMessageKind.FileWanted, name).WriteTo(_toParent);
+        return _fromParent.Take() is { Kind: GuardMessageKind.File } file ? file.Bytes : null;
+    }
+
+    [LibraryImport("libc")]
+    private static partial int dup2(int from, int to);
+
+    [LibraryImport("libc")]
+    private static partial int setrlimit(int resource, ReadOnlySpan<ulong> softAndHard);
+}
