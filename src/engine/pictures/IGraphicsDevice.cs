@@ -13,6 +13,7 @@ internal interface IGraphicsDevice
     void Draw(Camera camera);
 
     void Rehearse(Mesh mesh, Material material, bool receivesShadows);
+    Task WarmUp(SceneObject thing);
 
     void Copy(Texture source, RenderTexture target);
     void Fill(RenderTexture target, Color color);

@@ -2,7 +2,7 @@ using SkiaSharp;
 
 namespace Kovra.Engine;
 
-/// <summary>Pictures from PNG, JPEG and WebP files, and back to PNG and JPEG.</summary>
+/// <summary>Pictures from PNG, JPEG, WebP and TGA files, and back to PNG and JPEG.</summary>
 public static class PictureFile
 {
     /// <summary>A photo can be read at a fraction of its size, but its decoder may still keep notes on every pixel.</summary>
@@ -37,13 +37,21 @@ public static class PictureFile
         picture = null;
         using var source = new SKMemoryStream(data);
         using var codec = SKCodec.Create(source);
+        longestSide = Math.Clamp(longestSide, 1, Picture.LongestSide);
+        trouble = "";
+        if (codec == null && TgaFile.SizeOf(data) is { } size)
+        {
+            using var whole = TgaFile.Decode(data, size);
+            picture = ToPicture(whole, (float)longestSide / Math.Max(size.Width, size.Height), SKEncodedOrigin.TopLeft);
+            return true;
+        }
         if (codec == null)
         {
             trouble = "It is no PNG, JPEG or WebP picture.";
             return false;
         }
 
-        var scale = Math.Min(1, (float)Math.Clamp(longestSide, 1, Picture.LongestSide) / Math.Max(codec.Info.Width, codec.Info.Height));
+        var scale = Math.Min(1, (float)longestSide / Math.Max(codec.Info.Width, codec.Info.Height));
         var decoded = codec.GetScaledDimensions(scale);
         if ((long)decoded.Width * decoded.Height > MostPixels || (long)codec.Info.Width * codec.Info.Height > MostPixelsInFile)
         {
@@ -58,8 +66,18 @@ public static class PictureFile
             return false;
         }
         picture = ToPicture(raw, scale * codec.Info.Width / decoded.Width, codec.EncodedOrigin);
-        trouble = "";
         return true;
+    }
+
+    /// <summary>As the header of the file says, without decoding it. Zero for what is no picture.</summary>
+    internal static unsafe PixelSize SizeOf(ReadOnlySpan<byte> data)
+    {
+        fixed (byte* first = data)
+        {
+            using var source = SKData.Create((nint)first, data.Length);
+            using var codec = SKCodec.Create(source);
+            return codec != null ? new PixelSize(codec.Info.Width, codec.Info.Height) : TgaFile.SizeOf(data) ?? default;
+        }
     }
 
     public static byte[] ToPng(Picture picture) => Encode(picture, SKEncodedImageFormat.Png, 100);
@@ -106,6 +124,7 @@ public static class PictureFile
         canvas.Concat(new SKMatrix(
             right.Item1, down.Item1, right.Item1 + down.Item1 < 0 ? upright.Width : 0,
             right.Item2, down.Item2, right.Item2 + down.Item2 < 0 ? upright.Height : 0, 0, 0, 1));
+        raw.SetImmutable(); // Else the image would be a copy.
         using var image = SKImage.FromBitmap(raw);
         canvas.DrawImage(image, new SKRect(0, 0, width, height), Smooth);
         canvas.Flush();

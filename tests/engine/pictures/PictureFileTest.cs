@@ -5,6 +5,17 @@ namespace Kovra.Tests;
 
 public sealed class PictureFileTest
 {
+    [Theory]
+    [InlineData(2, new byte[] { 0, 0, 255, 0, 0, 255, 255, 0, 0, 0, 255, 0 })]
+    [InlineData(10, new byte[] { 0x81, 0, 0, 255, 0x01, 255, 0, 0, 0, 255, 0 })]
+    public void A_tga_picture_is_read_from_its_bottom_row_up(byte kind, byte[] pixels)
+    {
+        byte[] file = [0, 0, kind, 0, 0, 0, 0, 0, 0, 0, 0, 0, 2, 0, 2, 0, 24, 0, .. pixels];
+        Assert.True(PictureFile.TryDecode(file, out var picture, out _));
+        Assert.Equal([0, 0, 255, 255, 0, 255, 0, 255, 255, 0, 0, 255, 255, 0, 0, 255], picture.Pixels);
+        for (var length = 0; length < file.Length; length++) PictureFile.TryDecode(file[..length], out _, out _);
+    }
+
     [Theory, InlineData(SKEncodedImageFormat.Png), InlineData(SKEncodedImageFormat.Jpeg), InlineData(SKEncodedImageFormat.Webp)]
     public void A_picture_is_read_upright_and_scaled_down_to_the_limit(SKEncodedImageFormat format)
     {

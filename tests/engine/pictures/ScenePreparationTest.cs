@@ -44,6 +44,19 @@ public sealed class ScenePreparationTest : IDisposable
         Assert.Equal(0, Screen.Statistics.Triangles);
     }
 
+    [Fact]
+    public void What_is_warmed_up_is_on_the_GPU_before_it_is_seen()
+    {
+        var before = _studio.Shoot().Pixels;
+        var painted = Studio.Plain(Color.White).SetTexture(Material.MainTexture, PictureFile.Checkerboard());
+        var late = _studio.Add(SimpleMesh.Wall(), painted, new Vector3(0, 0, 1)).SceneObject;
+        late.ActiveSelf = false;
+        var warmUp = Screen.WarmUp(late);
+        for (var frame = 0; frame < 100 && !warmUp.IsCompleted; frame++) Assert.Equal(before, _studio.Shoot().Pixels);
+        Assert.True(warmUp.IsCompleted);
+        Assert.NotNull(painted.GetTexture(Material.MainTexture)!.DeviceCopy);
+    }
+
     public void Dispose() => _studio.Dispose();
 
     /// <summary>A box that throws its shadow on a wall, and a white one at the left.</summary>

@@ -25,7 +25,7 @@ internal sealed unsafe class GpuTexture : GpuCopy
         pair => new CubeTexture([.. Enumerable.Repeat(pair.Value, 6)]));
 
     private int _version = -1;
-    private (TextureWrap, TextureFilter, int, bool Mipmaps) _look = ((TextureWrap)(-1), 0, 0, false);
+    private (TextureWrap, TextureWrap, TextureFilter, int, bool Mipmaps) _look = ((TextureWrap)(-1), 0, 0, 0, false);
 
     public uint Id { get; private init; }
     public TextureTarget Target { get; private init; }
@@ -80,7 +80,7 @@ internal sealed unsafe class GpuTexture : GpuCopy
         var gl = Gpu.GL;
         var version = texture is Picture { Version: var current } ? current : 0;
         var mipmaps = texture is Picture { Mipmaps: true } && (readsMipmaps || _look.Mipmaps);
-        var look = (texture.Wrap, texture.Filter, texture.Anisotropy, mipmaps);
+        var look = (texture.Wrap, texture.VerticalWrap, texture.Filter, texture.Anisotropy, mipmaps);
         if (version == _version && look == _look) return;
 
         gl.ActiveTexture(TextureUnit.Texture0);
@@ -96,9 +96,8 @@ internal sealed unsafe class GpuTexture : GpuCopy
         if (look != _look)
         {
             var sharp = texture.Filter == TextureFilter.Sharp;
-            var wrap = (int)(texture.Wrap == TextureWrap.Repeat ? GLEnum.Repeat : GLEnum.ClampToEdge);
-            gl.TexParameter(Target, TextureParameterName.TextureWrapS, wrap);
-            gl.TexParameter(Target, TextureParameterName.TextureWrapT, wrap);
+            gl.TexParameter(Target, TextureParameterName.TextureWrapS, (int)ModeOf(texture.Wrap));
+            gl.TexParameter(Target, TextureParameterName.TextureWrapT, (int)ModeOf(texture.VerticalWrap));
             gl.TexParameter(Target, TextureParameterName.TextureMagFilter, (int)(sharp ? GLEnum.Nearest : GLEnum.Linear));
             gl.TexParameter(Target, TextureParameterName.TextureMinFilter,
                 (int)(mipmaps ? GLEnum.LinearMipmapLinear : sharp ? GLEnum.Nearest : GLEnum.Linear));
@@ -107,6 +106,9 @@ internal sealed unsafe class GpuTexture : GpuCopy
             _look = look;
         }
     }
+
+    private static GLEnum ModeOf(TextureWrap wrap) =>
+        wrap switch { TextureWrap.Clamp => GLEnum.ClampToEdge, TextureWrap.Mirror => GLEnum.MirroredRepeat, _ => GLEnum.Repeat };
 
     private void Upload(Picture picture, bool isNew)
     {

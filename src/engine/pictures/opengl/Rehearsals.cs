@@ -27,6 +27,15 @@ internal sealed class Rehearsals(Gpu gpu, GpuPrograms programs, DrawingQuality q
         if (shader.CastsShadows) _waiting.Enqueue((mesh, material, flags.ForShadow(), Lighting.None));
     }
 
+    public void Add(IEnumerable<Renderer> renderers, Lighting lighting)
+    {
+        var listed = new HashSet<(Mesh, Material, bool)>();
+        foreach (var renderer in renderers)
+            foreach (var material in renderer.SharedMaterials)
+                if (renderer.DrawnMesh is { } mesh && material.Exists() && listed.Add((mesh, material, renderer.ReceivesShadows)))
+                    Add(mesh, material, renderer.ReceivesShadows, lighting);
+    }
+
     public void Clear() => _waiting.Clear();
 
     /// <summary>The scene's textures have to be bound, and every switch has to stand as it will: drivers look at them all.</summary>

@@ -18,6 +18,7 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
     private readonly ScreenPicture _picture;
     private readonly Rehearsals _rehearsals;
     private readonly ScenePreparation _preparation;
+    private readonly WarmUps _warmUps;
     private readonly List<Camera> _cameras = [];
     private readonly IDisposable _hook;
     private readonly IDisposable? _shaderWatch = Shaders.WatchSources();
@@ -37,6 +38,7 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
         _picture = new ScreenPicture(_gpu, _screen, _sheets);
         _rehearsals = new Rehearsals(_gpu, _programs, _screen.Quality);
         _preparation = new ScenePreparation(world, new Rehearsals(_gpu, _programs, _screen.Quality), _views, _picture);
+        _warmUps = new WarmUps(new Rehearsals(_gpu, _programs, _screen.Quality), _views, _picture);
         _screen.Device = this;
         _hook = world.On(FrameStep.Draw, DrawFrame);
     }
@@ -63,6 +65,8 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
 
     public void Rehearse(Mesh mesh, Material material, bool receivesShadows) =>
         _rehearsals.Add(mesh, material, receivesShadows, Lighting.Walls, Lighting.None);
+
+    public Task WarmUp(SceneObject thing) => _warmUps.Add(thing);
 
     public void Copy(Texture source, RenderTexture target)
     {
@@ -100,6 +104,7 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
         _picture.Dispose();
         _rehearsals.Dispose();
         _preparation.Dispose();
+        _warmUps.Dispose();
         _programs.Dispose();
         _gpu.Dispose();
     }
@@ -131,6 +136,7 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
 
         HasNewPicture = false;
         IsPreparing = _hasPicture && _cameras.Count > 0 && _preparation.TakesFrame(_cameras[0], ref _statistics);
+        if (!IsPreparing) _warmUps.DoPortion(_cameras.Count > 0 ? _cameras[0] : null);
         // No picture is shown that would set the GPU to work.
         if (IsPreparing) _gl.Flush();
         else if (!_showsOverlaysAlone || _cameras.Count > 0 || !_sheets.AreUnchanged) DrawScreen();

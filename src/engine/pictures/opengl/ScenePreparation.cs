@@ -49,15 +49,7 @@ internal sealed class ScenePreparation(World world, Rehearsals rehearsals, Camer
         rehearsals.Clear();
         var lighting = views.FindLighting(camera);
         rehearsals.Add(SimpleMesh.Wall(), CameraPainter.Sky, receivesShadows: false, lighting);
-        var listed = new HashSet<(Mesh, Material, bool)>();
-        foreach (var list in world.Index.Of(typeof(Renderer)))
-            foreach (var component in list)
-            {
-                if (component is not Renderer { IsActive: true, DrawnMesh: { } mesh } renderer) continue;
-                foreach (var material in renderer.SharedMaterials)
-                    if (material.Exists() && listed.Add((mesh, material, renderer.ReceivesShadows)))
-                        rehearsals.Add(mesh, material, renderer.ReceivesShadows, lighting);
-            }
+        rehearsals.Add(Search.All<Renderer>().Where(renderer => renderer.IsActive), lighting);
     }
 
     private void Step(Camera camera, ref DrawingStatistics statistics)

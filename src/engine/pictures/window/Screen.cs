@@ -48,6 +48,12 @@ public sealed class Screen
     /// </summary>
     public void Rehearse(Mesh mesh, Material material, bool receivesShadows = true) => Device?.Rehearse(mesh, material, receivesShadows);
 
+    /// <summary>
+    /// For a model that arrives in a running scene: keep it inactive until this is done. Its meshes, textures and shaders then
+    /// reach the GPU over several frames, not all in the first one that shows it.
+    /// </summary>
+    public Task WarmUp(SceneObject thing) => Device?.WarmUp(thing) ?? Task.CompletedTask;
+
     public void Resize(int width, int height) =>
         _world.Input.FeedWindowSize(new Vector2(Math.Clamp(width, 1, Picture.LongestSide), Math.Clamp(height, 1, Picture.LongestSide)));
 
