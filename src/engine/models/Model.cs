@@ -1,5 +1,3 @@
-using System.Diagnostics.CodeAnalysis;
-
 namespace Kovra.Engine;
 
 /// <summary>
@@ -8,13 +6,21 @@ namespace Kovra.Engine;
 /// </summary>
 public sealed class Model : Asset
 {
-    private readonly ObjectPlan _plan;
+    public const int LargestFile = 100 << 20;
 
-    internal Model(ObjectPlan plan, IReadOnlyList<Mesh> meshes, IReadOnlyList<Material> materials, IReadOnlyList<AnimationClip> clips)
+    /// <summary>Each reading has its limits; this keeps a flood of models from adding them up.</summary>
+    private static readonly SemaphoreSlim Readers = new(2);
+
+    private readonly ObjectPlan _plan;
+    private readonly Dictionary<ObjectPlan, Mesh> _shown;
+
+    /// <param name="shown">The mesh of each object that has one.</param>
+    internal Model(ObjectPlan plan, Dictionary<ObjectPlan, Mesh> shown, IReadOnlyList<Material> materials, AnimationClip[] clips)
     {
         _plan = plan;
+        _shown = shown;
         Name = plan.Name;
-        Meshes = meshes;
+        Meshes = [.. shown.Values.Distinct()];
         Materials = materials;
         Clips = clips;
         Template = new Template(plan);
@@ -27,21 +33,37 @@ public sealed class Model : Asset
     public IReadOnlyList<AnimationClip> Clips { get; }
 
     /// <summary>
-    /// Reads a model on another thread; the ending of the name says which kind of file it is. A broken one is one line in
-    /// the log and gives null. Make its objects with <see cref="Template"/>.
+    /// Reads anybody's model on another thread, within limits on time and memory; the ending of the name says which kind of
+    /// file it is. It can refer to no other file. Make its objects with <see cref="Template"/>.
     /// </summary>
-    public static Task<Model?> Read(byte[] data, string fileName, CancellationToken cancellation = default) =>
-        Task.Run(() => TryRead(new ModelFile(fileName, data), out var model, cancellation) ? model : null, cancellation);
+    public static Task<ReadResult<Model>> TryRead(byte[] data, string fileName, CancellationToken cancellation = default) =>
+        TryRead(new ModelFile(fileName, data), cancellation);
 
-    /// <summary>The same for a file on disk, with the files beside it that it refers to.</summary>
+    /// <summary>The same, but a broken model is one line in the log and gives null.</summary>
+    public static Task<Model?> Read(byte[] data, string fileName, CancellationToken cancellation = default) =>
+        ReadOrLog(new ModelFile(fileName, data), cancellation);
+
+    /// <summary>For the user's own files only: a model on disk may take in the files of its folder.</summary>
     public static Task<Model?> ReadFile(string path, CancellationToken cancellation = default) =>
-        Task.Run(() => TryRead(ModelFile.OnDisk(path), out var model, cancellation) ? model : null, cancellation);
+        ReadOrLog(ModelFile.OnDisk(path), cancellation);
+
+    /// <summary>Fetches a model by the rules of <see cref="Http"/>, without any token, and reads it.</summary>
+    /// <param name="fileName">Its ending says which kind of file it is; the address need not.</param>
+    public static ModelDownload Download(string address, string fileName, CancellationToken cancellation = default) =>
+        new(address, fileName, cancellation);
 
     internal IEnumerable<string> ObjectNames => _plan.All.Skip(1).Select(plan => plan.Name);
 
     /// <summary>One object of the file alone, found by its name, with all below it.</summary>
     internal Template? FindObject(string name) =>
         _plan.All.FirstOrDefault(plan => plan.Name == name) is { } found ? new Template(found.CopyBelow(null)) : null;
+
+    /// <summary>Tools name objects, and leave their meshes with names such as "Plane.001".</summary>
+    internal Mesh? FindMeshOfObject(string name) => _shown.FirstOrDefault(entry => entry.Key.Name == name).Value;
+
+    internal IEnumerable<string> NamesOfObjectsWithMeshes => _shown.Keys.Select(plan => plan.Name);
+
+    internal Mesh JoinMeshes() => JoinedMesh.Of(Name, _shown);
 
     protected override void Release()
     {
@@ -52,18 +74,13 @@ public sealed class Model : Asset
         Template.Destroy();
     }
 
-    private static bool TryRead(ModelFile file, [NotNullWhen(true)] out Model? model, CancellationToken cancellation)
+    private static Task<ReadResult<Model>> TryRead(ModelFile file, CancellationToken cancellation) =>
+        ReadResult<Model>.InBackground(Readers, () => ModelReaders.Read(file, cancellation), cancellation);
+
+    private static async Task<Model?> ReadOrLog(ModelFile file, CancellationToken cancellation)
     {
-        model = null;
-        try
-        {
-            model = ModelReaders.Read(file, cancellation);
-            return true;
-        }
-        catch (Exception failure) when (failure is not OperationCanceledException)
-        {
-            Log.Error($"The model {file.Name} cannot be used. {failure.Message}");
-            return false;
-        }
+        var result = await TryRead(file, cancellation).ConfigureAwait(false);
+        if (!result.Succeeded) Log.Error($"The model {file.Name} cannot be used. {result.Error}");
+        return result.Value;
     }
 }

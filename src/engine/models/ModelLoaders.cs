@@ -34,8 +34,11 @@ internal sealed class ModelTemplateLoader : ModelPartLoader<Template>
 
 internal sealed class ModelMeshLoader : ModelPartLoader<Mesh>
 {
-    protected override Mesh? Find(Model model, string name) => Find(model.Meshes, name);
-    protected override IEnumerable<string> NamesIn(Model model) => model.Meshes.Select(mesh => mesh.Name);
+    protected override Mesh? Find(Model model, string name) =>
+        name == "*" ? model.JoinMeshes() : Find(model.Meshes, name) ?? model.FindMeshOfObject(name);
+
+    protected override IEnumerable<string> NamesIn(Model model) =>
+        model.Meshes.Select(mesh => mesh.Name).Union(model.NamesOfObjectsWithMeshes);
 }
 
 internal sealed class ModelMaterialLoader : ModelPartLoader<Material>

@@ -124,6 +124,84 @@ public sealed class OlderFormatsTest : IDisposable
         Assert.Equal(-1, corners.Min(corner => corner.X));
     }
 
+    [Fact]
+    public void An_fbx_file_in_metres_with_z_up_stands_upright_and_keeps_both_objects_of_one_name()
+    {
+        var signs = Make("""
+            ; FBX 7.4.0 project file
+            FBXHeaderExtension:  {
+                FBXVersion: 7400
+            }
+            GlobalSettings:  {
+                Properties70:  {
+                    P: "UpAxis", "int", "Integer", "",2
+                    P: "FrontAxis", "int", "Integer", "",1
+                    P: "FrontAxisSign", "int", "Integer", "",-1
+                    P: "UnitScaleFactor", "double", "Number", "",100
+                }
+            }
+            Objects:  {
+                Geometry: 100, "Geometry::Sign", "Mesh" {
+                    Vertices: *9 {
+                        a: 0,0,0,1,0,0,0,0,2
+                    }
+                    PolygonVertexIndex: *3 {
+                        a: 0,1,-3
+                    }
+                }
+                Model: 200, "Model::Sign", "Mesh" {
+                }
+                Model: 201, "Model::Sign", "Mesh" {
+                    Properties70:  {
+                        P: "Lcl Translation", "Lcl Translation", "", "A",0,-3,0
+                    }
+                }
+            }
+            Connections:  {
+                C: "OO",200,0
+                C: "OO",201,0
+                C: "OO",100,200
+                C: "OO",100,201
+            }
+            """, "signs.fbx").FindAllInChildren<MeshRenderer>();
+        Assert.Equal(2, signs.Count);
+        AssertNear(new Vector3(1, 2, 0), signs[0].Bounds.Size);
+        AssertNear(new Vector3(0, 0, 3), signs[1].Transform.Position);
+    }
+
+    [Fact]
+    public void An_obj_file_without_normals_or_a_last_line_break_keeps_its_edge_and_its_last_face()
+    {
+        var mesh = Make("v 0 0 0\nv 1 0 0\nv 0 1 0\nv 0 0 1\nf 1 2 3\nf 1 4 2", "corner.obj").FindInChildren<MeshRenderer>()!.Mesh!;
+        Assert.Equal(6, mesh.Triangles[0].Length);
+        Assert.Equal([Vector3.UnitZ, Vector3.UnitY], mesh.Normals.Distinct());
+    }
+
+    [Fact]
+    public void An_obj_file_gets_the_materials_and_pictures_in_its_folder_and_no_others()
+    {
+        var home = Directory.CreateTempSubdirectory("kovra-models-");
+        try
+        {
+            var folder = home.CreateSubdirectory("shelf").FullName;
+            var secret = Path.Combine(home.FullName, "secret");
+            File.WriteAllBytes(secret + ".png", PictureFile.ToPng(new Picture(5, 5)));
+            File.WriteAllText(secret + ".mtl", "newmtl Taken\nKd 1 0 0\n");
+            File.WriteAllBytes(Path.Combine(folder, "oak.png"), PictureFile.ToPng(new Picture(3, 3)));
+            File.WriteAllText(Path.Combine(folder, "woods.mtl"),
+                $"newmtl Oak\nmap_Kd C:\\Work\\oak.png\nnewmtl Spy\nmap_Kd {secret}.png\n");
+            var path = Path.Combine(folder, "shelf.obj");
+            File.WriteAllText(path, $"mtllib woods.mtl\nmtllib {secret}.mtl\nmtllib ../secret.mtl\nv 0 0 0\nv 1 0 0\nv 0 1 0\n"
+                + "usemtl Oak\nf 1 2 3\nusemtl Spy\nf 1 2 3\nusemtl Taken\nf 1 2 3\n");
+
+            var materials = Model.ReadFile(path).Result!.Materials.ToDictionary(material => material.Name);
+            Assert.Equal(3, materials["Oak"].GetTexture(Material.MainTexture)!.Width);
+            Assert.Null(materials["Spy"].GetTexture(Material.MainTexture));
+            Assert.NotEqual(0, materials["Taken"].GetColor(Material.MainColor).G);
+        }
+        finally { home.Delete(recursive: true); }
+    }
+
     private static void AssertNear(Vector3 expected, Vector3 found) =>
         Assert.True(Vector3.Distance(expected, found) <= 0.0001f, $"Expected {expected}, found {found}.");
 }

@@ -125,7 +125,8 @@ public static class ServerAvatarLoader
     /// <exception cref="InvalidOperationException">The file holds no model.</exception>
     public static async Task<SceneObject> ImportModelFromFileAsync(string cachePath, CancellationToken ct = default)
     {
-        var model = await Model.ReadFile(cachePath, ct);
+        // From its bytes, so that it cannot take in the files that lie beside it.
+        var model = await Model.Read(await File.ReadAllBytesAsync(cachePath, ct), Path.GetFileName(cachePath), ct);
         ct.ThrowIfCancellationRequested();
         return model?.Template.Instantiate() ?? throw new InvalidOperationException($"Model import failed to load {cachePath}");
     }
@@ -147,7 +148,7 @@ public static class ServerAvatarLoader
     private static async Task<SceneObject?> TryImportFileAsync(string cachePath, CancellationToken ct)
     {
         try { return await ImportModelFromFileAsync(cachePath, ct); }
-        catch (InvalidOperationException failure)
+        catch (Exception failure) when (failure is InvalidOperationException or IOException or UnauthorizedAccessException)
         {
             Log.Warning($"[ServerAvatarLoader] {failure.Message}");
             return null;

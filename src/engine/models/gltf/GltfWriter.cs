@@ -171,10 +171,16 @@ public sealed class GltfWriter
             image = _images[picture] = _file.UseImage(new MemoryImage(PictureFile.ToPng(picture)));
             image.Name = picture.Name;
         }
-        var wrap = picture.Wrap == TextureWrap.Clamp ? Gltf.TextureWrapMode.CLAMP_TO_EDGE : Gltf.TextureWrapMode.REPEAT;
-        channel.SetTexture(0, _file.UseTexture(image,
-            _file.UseTextureSampler(wrap, wrap, Gltf.TextureMipMapFilter.LINEAR_MIPMAP_LINEAR, Gltf.TextureInterpolationFilter.LINEAR)));
+        channel.SetTexture(0, _file.UseTexture(image, _file.UseTextureSampler(ModeOf(picture.Wrap), ModeOf(picture.VerticalWrap),
+            Gltf.TextureMipMapFilter.LINEAR_MIPMAP_LINEAR, Gltf.TextureInterpolationFilter.LINEAR)));
     }
+
+    private static Gltf.TextureWrapMode ModeOf(TextureWrap wrap) => wrap switch
+    {
+        TextureWrap.Clamp => Gltf.TextureWrapMode.CLAMP_TO_EDGE,
+        TextureWrap.Mirror => Gltf.TextureWrapMode.MIRRORED_REPEAT,
+        _ => Gltf.TextureWrapMode.REPEAT,
+    };
 
     private void AddClip(AnimationClip clip, Transform root)
     {

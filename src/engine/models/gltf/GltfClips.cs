@@ -1,5 +1,4 @@
 using System.Numerics;
-using System.Text.Json.Nodes;
 using Gltf = SharpGLTF.Schema2;
 
 namespace Kovra.Engine;
@@ -8,12 +7,13 @@ namespace Kovra.Engine;
 internal static class GltfClips
 {
     private const float CurveStep = 1 / 30f; // Curved ways become straight pieces of this length.
+    private const int MostPieces = 30; // Between two keys, however long a file says that takes.
 
     /// <param name="pathOf">Null for what is not part of the scene.</param>
-    public static AnimationClip[] Read(Gltf.ModelRoot source, Func<Gltf.Node, string?> pathOf)
+    public static AnimationClip[] Read(Gltf.ModelRoot source, ModelBudget budget, Func<Gltf.Node, string?> pathOf)
     {
         var clips = source.LogicalAnimations
-            .Select(animation => (animation.Name, Tracks: ReadTracks(animation, pathOf).ToArray()))
+            .Select(animation => (animation.Name, Tracks: ReadTracks(animation, budget, pathOf).ToArray()))
             .ToArray();
         var moving = clips.SelectMany(clip => clip.Tracks).Where(entry => !entry.AtRest)
             .Select(entry => (entry.Track.Target, entry.Track.Moves)).ToHashSet();
@@ -22,32 +22,34 @@ internal static class GltfClips
         return [.. clips.Select((clip, i) => new AnimationClip(clip.Name ?? $"Clip {i}",
             [.. clip.Tracks.Where(entry => moving.Contains((entry.Track.Target, entry.Track.Moves))).Select(entry => entry.Track)])
             {
-                Length = clip.Tracks.Max(entry => entry.Track.Length),
+                Length = clip.Tracks.Select(entry => entry.Track.Length).Append(0).Max(),
             })];
     }
 
-    private static IEnumerable<(AnimationTrack Track, bool AtRest)> ReadTracks(Gltf.Animation animation, Func<Gltf.Node, string?> pathOf)
+    private static IEnumerable<(AnimationTrack Track, bool AtRest)> ReadTracks(
+        Gltf.Animation animation, ModelBudget budget, Func<Gltf.Node, string?> pathOf)
     {
         foreach (var channel in animation.Channels)
         {
             if (channel.TargetNode is not { } node || pathOf(node) is not { } path) continue;
-            var rest = node.LocalTransform.GetDecomposed();
+            var rest = GltfReader.Decompose(node.LocalTransform);
             switch (channel.TargetNodePath)
             {
                 case Gltf.PropertyPath.translation:
-                    yield return Make(path, Moves.Position, KeysOf(channel.GetTranslationSampler()),
+                    yield return Make(path, Moves.Position, KeysOf(channel.GetTranslationSampler(), budget),
                         place => new Vector4(Mirror.Point(place), 0), rest.Translation);
                     break;
                 case Gltf.PropertyPath.scale:
-                    yield return Make(path, Moves.Scale, KeysOf(channel.GetScaleSampler()), scale => new Vector4(scale, 0), rest.Scale);
+                    yield return Make(path, Moves.Scale, KeysOf(channel.GetScaleSampler(), budget),
+                        scale => new Vector4(scale, 0), rest.Scale);
                     break;
                 case Gltf.PropertyPath.rotation:
-                    yield return Make(path, Moves.Rotation, KeysOf(channel.GetRotationSampler()),
+                    yield return Make(path, Moves.Rotation, KeysOf(channel.GetRotationSampler(), budget),
                         turn => Mirror.Turn(turn).AsVector4(), null);
                     break;
                 case Gltf.PropertyPath.weights:
-                    var keys = KeysOf(channel.GetMorphSampler());
                     var names = GltfMeshes.ShapeNamesOf(node.Mesh);
+                    var keys = KeysOf(channel.GetMorphSampler(), budget, Math.Max(1, names.Length));
                     for (var i = 0; i < names.Length; i++)
                         yield return (new AnimationTrack(path, Moves.BlendShape, [.. keys.Select(key => key.Time)],
                             [.. keys.Select(key => new Vector4(key.Value[i] * 100, 0, 0, 0))], names[i]), false);
@@ -62,29 +64,33 @@ internal static class GltfClips
             rest is { } still && keys.TrueForAll(key => key.Value.Equals(still)));
 
     /// <summary>Straight from key to key. Where a value jumps, two keys have the same time.</summary>
-    private static List<(float Time, T Value)> KeysOf<T>(Gltf.IAnimationSampler<T> sampler)
+    private static List<(float Time, T Value)> KeysOf<T>(Gltf.IAnimationSampler<T> sampler, ModelBudget budget, int valuesInKey = 1)
     {
-        if (sampler.InterpolationMode == Gltf.AnimationInterpolationMode.CUBICSPLINE) return Straighten(sampler);
         var keys = new List<(float Time, T Value)>();
-        foreach (var (time, value) in sampler.GetLinearKeys())
+        var isCurved = sampler.InterpolationMode == Gltf.AnimationInterpolationMode.CUBICSPLINE;
+        foreach (var (time, value) in isCurved ? Straighten(sampler) : sampler.GetLinearKeys())
         {
+            budget.Keys.Spend(valuesInKey);
+            if (!float.IsFinite(time)) throw new InvalidDataException("It is damaged: a key of an animation has no time.");
             if (sampler.InterpolationMode == Gltf.AnimationInterpolationMode.STEP && keys.Count > 0) keys.Add((time, keys[^1].Value));
             keys.Add((time, value));
         }
         return keys;
     }
 
-    private static List<(float Time, T Value)> Straighten<T>(Gltf.IAnimationSampler<T> sampler)
+    private static IEnumerable<(float Time, T Value)> Straighten<T>(Gltf.IAnimationSampler<T> sampler)
     {
         var times = sampler.GetCubicKeys().Select(key => key.Item1).ToArray();
         var curve = sampler.CreateCurveSampler(isolateMemory: true);
-        var keys = new List<(float Time, T Value)>();
         for (var i = 0; i < times.Length; i++)
         {
-            keys.Add((times[i], curve.GetPoint(times[i])));
-            if (i + 1 == times.Length) break;
-            for (var time = times[i] + CurveStep; time < times[i + 1]; time += CurveStep) keys.Add((time, curve.GetPoint(time)));
+            var length = i + 1 < times.Length ? times[i + 1] - times[i] : 0;
+            var pieces = Math.Clamp((int)MathF.Ceiling(length / CurveStep), 1, MostPieces);
+            for (var piece = 0; piece < pieces; piece++)
+            {
+                var time = times[i] + length * piece / pieces;
+                yield return (time, curve.GetPoint(time));
+            }
         }
-        return keys;
     }
 }

@@ -1,0 +1,62 @@
+using System.Numerics;
+using System.Runtime.InteropServices;
+using System.Text;
+
+namespace Kovra.Engine;
+
+/// <summary>
+/// Turns one model into GLB, in a guarded process that ends afterwards and so frees nothing. The request is the name of the
+/// file. The answer is a matrix that takes the model to metres with y up, and then the GLB.
+/// </summary>
+internal sealed unsafe class ConversionWorker : IGuardedWorker
+{
+    /// <summary>Where a file has no normals, faces that meet at more degrees than this keep their edge.</summary>
+    private const float SmoothingAngle = 50;
+    private const float MetresInCentimetre = 0.01f;
+
+    public byte[] Answer(byte[] request, Func<string, byte[]?> readFile)
+    {
+        Assimp.Load();
+        var name = Encoding.UTF8.GetString(request);
+        var scene = Import(name, readFile);
+        var isFbx = name.EndsWith(".fbx", StringComparison.OrdinalIgnoreCase);
+        var placement = isFbx && scene->Metadata != null ? PlacementOf(*scene->Metadata) : Matrix4x4.Identity;
+        var glb = Assimp.Export(scene, "glb2", 0);
+        if (glb == null) throw new InvalidDataException("It is damaged.");
+        return [.. MemoryMarshal.AsBytes([placement]), .. new ReadOnlySpan<byte>(glb->Bytes, checked((int)glb->Length))];
+    }
+
+    private static Assimp.Scene* Import(string name, Func<string, byte[]?> readFile)
+    {
+        var options = Assimp.CreateOptions();
+        Assimp.SetInteger(options, "IMPORT_FBX_PRESERVE_PIVOTS", 0); // They would stand as objects between the bones.
+        Assimp.SetInteger(options, "PP_SBP_REMOVE", Assimp.PointsAndLines);
+        Assimp.SetFloat(options, "PP_GSN_MAX_SMOOTHING_ANGLE", SmoothingAngle);
+        const uint steps = Assimp.Triangulate | Assimp.SortByPrimitive | Assimp.SmoothNormals
+            | Assimp.JoinVertices | Assimp.LimitBoneWeights;
+
+        // The importer opens each file several times.
+        var known = new Dictionary<string, byte[]?>();
+        var files = AssimpFiles.Over(other => known.TryGetValue(other, out var bytes) ? bytes : known[other] = readFile(other));
+        var scene = Assimp.Import(name, steps, &files, options);
+        if (scene != null) return scene;
+        var error = Marshal.PtrToStringUTF8(Assimp.GetError()) ?? "";
+        throw new InvalidDataException(error.StartsWith("No meshes remaining", StringComparison.Ordinal)
+            ? ModelReaders.NoFaces
+            : $"It is damaged, or too old. Export it again, best as glTF. ({error})");
+    }
+
+    /// <summary>An FBX file says how many centimetres its unit has, and which of its axes point right, up and forward.</summary>
+    private static Matrix4x4 PlacementOf(Assimp.Metadata settings)
+    {
+        var axes = new Matrix4x4 { M44 = 1 };
+        foreach (var (ours, name) in new[] { "CoordAxis", "UpAxis", "FrontAxis" }.Index())
+        {
+            var theirs = settings.Find(name) is { } axis and (0 or 1 or 2) ? (int)axis : ours;
+            axes[theirs, ours] = settings.Find(name + "Sign") < 0 ? -1 : 1;
+        }
+        if (axes.GetDeterminant() == 0) axes = Matrix4x4.Identity;
+        var centimetres = settings.Find("UnitScaleFactor") is { } unit and > 0 ? unit : 1;
+        return axes * Matrix4x4.CreateScale(centimetres * MetresInCentimetre);
+    }
+}

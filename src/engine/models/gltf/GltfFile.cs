@@ -1,0 +1,142 @@
+using System.Buffers.Binary;
+using System.Numerics;
+using System.Text;
+using System.Text.Json;
+using System.Text.Json.Nodes;
+using System.Text.Unicode;
+using SharpGLTF.Validation;
+using Gltf = SharpGLTF.Schema2;
+
+namespace Kovra.Engine;
+
+/// <param name="Bytes">Null for one that is missing.</param>
+internal sealed record GltfImage(string Name, ArraySegment<byte>? Bytes);
+
+/// <summary>A glTF file that has passed <see cref="GltfChecks"/>: its description, and the buffers and images that it names.</summary>
+internal sealed class GltfFile
+{
+    private const int HeaderLength = 12, ChunkHeaderLength = 8, LongestName = 128;
+
+    private readonly ModelFile _origin;
+    private readonly ArraySegment<byte>? _ownBuffer;
+    private readonly Dictionary<int, ArraySegment<byte>> _buffers = [];
+    private readonly Dictionary<int, GltfImage> _images = [];
+
+    public GltfFile(ArraySegment<byte> data, ModelFile origin)
+    {
+        _origin = origin;
+        var text = data;
+        if (IsBinary(data))
+        {
+            if (data is not [_, _, _, _, 2, ..]) throw new InvalidDataException(GltfChecks.OtherVersion);
+            text = ChunkAt(data, HeaderLength);
+            var next = HeaderLength + ChunkHeaderLength + text.Count;
+            if (next + ChunkHeaderLength <= data.Count) _ownBuffer = ChunkAt(data, next);
+        }
+        var json = text.AsSpan() is [0xEF, 0xBB, 0xBF, .. var unmarked] ? unmarked : text;
+        json = json.TrimEnd((byte)0); // Some tools fill up with zeros.
+        if (!Utf8.IsValid(json)) json = Encoding.UTF8.GetBytes(Encoding.UTF8.GetString(json)); // Names from older tools.
+        GltfChecks.CheckLength(json);
+        Json = JsonNode.Parse(json) as JsonObject ?? throw new JsonException();
+        GltfChecks.Check(Json);
+    }
+
+    /// <summary>May be changed until <see cref="Open"/>.</summary>
+    public JsonObject Json { get; }
+
+    /// <summary>Takes the top objects to metres with y up.</summary>
+    public Matrix4x4 Placement { get; init; } = Matrix4x4.Identity;
+
+    /// <inheritdoc cref="ModelFile.StandsAlone"/>
+    public bool StandsAlone => _origin.StandsAlone;
+
+    public bool NeedsDraco => GltfChecks.RequiredExtensions(Json).Contains(GltfChecks.Draco);
+
+    public static bool IsBinary(ReadOnlySpan<byte> data) => data.StartsWith("glTF"u8);
+
+    /// <summary>Names end up in paths and in the log.</summary>
+    public static string Shorten(string name) => name.Length > LongestName ? name[..LongestName] : name;
+
+    /// <summary>Null for a texture that has none.</summary>
+    public GltfImage? ImageOfTexture(int index)
+    {
+        var texture = Json["textures"]![index]!;
+        if ((int?)(texture["extensions"]?["EXT_texture_webp"]?["source"] ?? texture["source"]) is not { } number) return null;
+        if (_images.TryGetValue(number, out var known)) return known;
+
+        var image = Json["images"]![number]!;
+        var address = (string?)image["uri"];
+        var name = (string?)image["name"] ?? (address == null || IsInline(address) ? $"picture {number}" : address);
+        return _images[number] = new GltfImage(Shorten(name), address != null ? Fetch(address) : ViewAt((int)image["bufferView"]!));
+    }
+
+    /// <summary>
+    /// The library gets no images, since it refuses a whole model for one that it does not know. Nor does it test the
+    /// contents: that costs time by what a file claims, and refuses real files for flaws that nobody would see.
+    /// </summary>
+    public Gltf.ModelRoot Open()
+    {
+        using var text = new MemoryStream();
+        using (var writer = new Utf8JsonWriter(text))
+        {
+            writer.WriteStartObject();
+            foreach (var (key, value) in Json.Where(entry => entry.Key != "images" && entry.Value is not (null or JsonArray { Count: 0 })))
+            {
+                writer.WritePropertyName(key);
+                ForLibrary(key, value!).WriteTo(writer);
+            }
+            writer.WriteEndObject();
+        }
+        text.Position = 0;
+        var context = Gltf.ReadContext.Create(number => BufferAt(int.Parse(number)));
+        context.Validation = ValidationMode.Skip;
+        return context.ReadTextSchema2(text);
+    }
+
+    private JsonNode ForLibrary(string key, JsonNode value) => key switch
+    {
+        "textures" => new JsonArray([.. Json.Objects(key).Select(texture =>
+            texture["sampler"] is { } sampler ? new JsonObject { ["sampler"] = (int)sampler } : [])]),
+        "buffers" => new JsonArray([.. Json.Objects(key).Select((_, i) =>
+            new JsonObject { ["uri"] = $"{i}", ["byteLength"] = BufferAt(i).Count })]),
+        _ => value,
+    };
+
+    private ArraySegment<byte> BufferAt(int index)
+    {
+        if (_buffers.TryGetValue(index, out var known)) return known;
+        var address = (string?)Json["buffers"]![index]!["uri"];
+        return _buffers[index] = (address == null ? _ownBuffer : Fetch(address))
+            ?? throw new InvalidDataException($"\"{Shorten(address ?? "Its buffer")}\" is missing. Export it as one .glb file.");
+    }
+
+    private ArraySegment<byte> ViewAt(int index)
+    {
+        var view = Json["bufferViews"]![index]!;
+        return BufferAt((int)view["buffer"]!).Slice((int?)view["byteOffset"] ?? 0, (int)view["byteLength"]!);
+    }
+
+    private ArraySegment<byte>? Fetch(string address)
+    {
+        if (IsInline(address)) return Convert.FromBase64String(address[(address.IndexOf(',') + 1)..]);
+        if (_origin.FindBeside(address) is { } bytes) return bytes;
+        return null;
+    }
+
+    private static bool IsInline(string address) => address.StartsWith("data:", StringComparison.OrdinalIgnoreCase);
+
+    private static ArraySegment<byte> ChunkAt(ArraySegment<byte> data, int start)
+    {
+        var left = data.Count - start - ChunkHeaderLength;
+        if (left < 0 || BinaryPrimitives.ReadUInt32LittleEndian(data.AsSpan(start)) is var length && length > left)
+            throw new InvalidDataException("It is cut off.");
+        return data.Slice(start + ChunkHeaderLength, (int)length);
+    }
+}
+
+internal static class GltfJson
+{
+    /// <summary>The entries of a list; none if it is left out.</summary>
+    public static IEnumerable<JsonObject> Objects(this JsonObject owner, string list) =>
+        owner[list]?.AsArray().Select(entry => entry!.AsObject()) ?? [];
+}

@@ -1,0 +1,102 @@
+using System.Numerics;
+using SharpGLTF.Transforms;
+using Gltf = SharpGLTF.Schema2;
+
+namespace Kovra.Engine;
+
+/// <summary>Makes a model of glTF 2.0, the format that 3D tools have in common.</summary>
+internal sealed class GltfReader
+{
+    private readonly ObjectPlan _root;
+    private readonly ModelBudget _budget;
+    private readonly GltfMeshes _meshes;
+    private readonly GltfMaterials _materials;
+    private readonly Dictionary<Gltf.Node, ObjectPlan> _plans = [];
+    private readonly Dictionary<ObjectPlan, Mesh> _shown = [];
+
+    private GltfReader(string name, ModelBudget budget, GltfMaterials materials)
+    {
+        _root = new ObjectPlan(name);
+        _budget = budget;
+        _meshes = new GltfMeshes(_budget);
+        _materials = materials;
+    }
+
+    public static Model Read(string name, GltfFile file, CancellationToken cancellation)
+    {
+        var source = file.Open();
+        cancellation.ThrowIfCancellationRequested();
+        var materials = new GltfMaterials(source, file, cancellation);
+        return new GltfReader(name, new ModelBudget(file.StandsAlone), materials).Read(source, file.Placement);
+    }
+
+    /// <summary>A matrix may slant or flatten, which objects cannot do; they come as near as they can.</summary>
+    public static AffineTransform Decompose(AffineTransform transform)
+    {
+        if (transform.TryDecompose(out var parts)) return parts;
+        var matrix = transform.Matrix;
+        var (right, up, forward) = (matrix.X.AsVector3(), matrix.Y.AsVector3(), matrix.Z.AsVector3());
+        var scale = new Vector3(right.Length() * (matrix.GetDeterminant() < 0 ? -1 : 1), up.Length(), forward.Length());
+        var rotation = Quaternion.Normalize(Quaternion.CreateFromRotationMatrix(Matrix4x4.CreateWorld(default, -forward, up)));
+        return new AffineTransform(scale, float.IsFinite(rotation.W) ? rotation : Quaternion.Identity, matrix.Translation);
+    }
+
+    private Model Read(Gltf.ModelRoot source, Matrix4x4 placement)
+    {
+        var top = (source.DefaultScene ?? source.LogicalScenes.FirstOrDefault())?.VisualChildren
+            ?? source.LogicalNodes.Where(node => node.VisualParent == null);
+        foreach (var node in top)
+            AddNode(node, _root, placement.IsIdentity ? node.LocalTransform : node.LocalMatrix * placement);
+        foreach (var (node, plan) in _plans.Where(entry => entry.Key.Mesh != null))
+        {
+            if (node.GetGpuInstancing() is not { Count: > 0 } instances) AddRenderer(node, plan);
+            else
+                for (var i = 0; i < instances.Count; i++)
+                    AddRenderer(node, AddObject($"{plan.Name} {i + 1}", plan, instances.GetLocalTransform(i)));
+        }
+        if (_plans.Count == 0 && source.LogicalMaterials.Count == 0) throw new InvalidDataException("It holds no objects.");
+        if (_shown.Count == 0 && _plans.Keys.Any(node => node.Mesh != null)) throw new InvalidDataException(ModelReaders.NoFaces);
+        var paths = new Dictionary<Gltf.Node, string?>();
+        var clips = GltfClips.Read(source, _budget, node =>
+            paths.TryGetValue(node, out var path) ? path : paths[node] = _plans.GetValueOrDefault(node)?.PathBelow(_root));
+        return new Model(_root, _shown, [.. _materials.All], clips);
+    }
+
+    private void AddNode(Gltf.Node node, ObjectPlan parent, AffineTransform transform)
+    {
+        var plan = _plans[node] = AddObject(node.Name ?? node.Mesh?.Name ?? $"Object {node.LogicalIndex}", parent, transform);
+        foreach (var child in node.VisualChildren) AddNode(child, plan, child.LocalTransform);
+    }
+
+    private ObjectPlan AddObject(string name, ObjectPlan parent, AffineTransform transform)
+    {
+        _budget.Objects.Spend(1);
+        var place = Decompose(transform);
+        GltfMeshes.CheckFinite([place.Translation, place.Scale]);
+        var rotation = Quaternion.Normalize(place.Rotation);
+        return new ObjectPlan(GltfFile.Shorten(name), parent)
+        {
+            Position = Mirror.Point(place.Translation),
+            Rotation = float.IsFinite(rotation.W) ? Mirror.Turn(rotation) : Quaternion.Identity,
+            Scale = place.Scale,
+        };
+    }
+
+    private void AddRenderer(Gltf.Node node, ObjectPlan plan)
+    {
+        var mesh = _meshes.Read(node.Mesh, node.Skin);
+        if (mesh.Triangles.All(part => part.Length == 0)) return;
+        _shown[plan] = mesh;
+        var bends = node.Skin != null || mesh.BlendShapes.Length > 0;
+        var renderer = bends ? plan.Add<SkinnedMeshRenderer>() : plan.Add<MeshRenderer>();
+        renderer.Set(nameof(MeshRenderer.Mesh), mesh);
+        renderer.Set(nameof(Renderer.SharedMaterials),
+            node.Mesh.Primitives.Where(GltfMeshes.HasTriangles).Select(part => _materials.For(part.Material)).ToArray());
+        if (node.Skin == null) return;
+
+        var bones = node.Skin.Joints.Select(joint => _plans.GetValueOrDefault(joint)).ToArray();
+        renderer.Set(nameof(SkinnedMeshRenderer.Bones), bones);
+        renderer.Set(nameof(SkinnedMeshRenderer.RootBone),
+            node.Skin.Skeleton is { } skeleton && _plans.TryGetValue(skeleton, out var root) ? root : bones.FirstOrDefault());
+    }
+}

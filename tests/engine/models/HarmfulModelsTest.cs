@@ -1,0 +1,84 @@
+using System.Text;
+using Kovra.Engine;
+
+namespace Kovra.Tests.Models;
+
+public sealed class HarmfulModelsTest
+{
+    private const string OneObject = """ "scenes": [{ "nodes": [0] }], "nodes": [{ "mesh": 0 }] """;
+
+    private static readonly Dictionary<string, (Func<byte[]> Make, string Line)> Files = new()
+    {
+        ["empty.fbx"] = (() => [], "It is empty."),
+        ["points.obj"] = (() => "v 0 0 0\nv 1 0 0\nv 0 1 0\np 1 2 3\n"u8.ToArray(), "only points or lines"),
+        ["cut.glb"] = (() => [.. "glTF"u8, 2, 0, 0, 0, 99, 0, 0, 0, 255, 255, 255, 255, .. "JSON{}"u8], "It is cut off."),
+        ["long chain.gltf"] = (() => Chain(50_000), "more than 5,000 objects"),
+        ["short chain.gltf"] = (() => Chain(300), "more than 128 levels"),
+        ["circle.gltf"] = (() => Write(""" "nodes": [{ "children": [1] }, { "children": [0] }] """), "levels"),
+        ["twins.gltf"] = (() => Write(""" "nodes": [{ "children": [1, 1] }, { }] """), "do not form a tree"),
+        ["shapes.gltf"] = (() => Write($$"""
+            {{OneObject}}, {{Claimed(999_999)}},
+            "meshes": [{ "primitives": [{ "attributes": { "POSITION": 0 }, "targets": [{{Times(60, """{ "POSITION": 0 }""")}}] }] }]
+            """), "more than 2,000,000 vertices in blend shapes"),
+        ["one mesh everywhere.gltf"] = (() => Write($$"""
+            "nodes": [{{Times(1000, """{ "mesh": 0 }""")}}], {{Claimed(30_000)}},
+            "meshes": [{ "primitives": [{ "attributes": { "POSITION": 0 } }] }]
+            """), "more than 1,000,000 triangles"),
+        ["keys.gltf"] = (() => Write($$"""
+            "nodes": [{ }], {{Claimed(2_000_000_000)}}, "animations": [{ "samplers": [{ "input": 0, "output": 0 }],
+              "channels": [{ "sampler": 0, "target": { "node": 0, "path": "scale" } }] }]
+            """), "animation keys"),
+        ["far away.gltf"] = (() => Write(""" "nodes": [{ "translation": [3e38, 3e38, 0] }] """), "NaN or infinity"),
+        ["meshopt.gltf"] = (() => Write(""" "extensionsRequired": ["EXT_meshopt_compression"] """), "Export it without compression"),
+        ["ktx.gltf"] = (() => Write(""" "extensionsRequired": ["KHR_texture_basisu"] """), "Export it with PNG, JPEG or WebP"),
+        ["forged log line.gltf"] = (() => Write(""" "extensionsRequired": ["a\nb"] """), "the extension a b."),
+    };
+
+    public static TheoryData<string> Names => [.. Files.Keys];
+
+    [Theory, MemberData(nameof(Names))]
+    public async Task It_is_refused_in_one_line(string name) =>
+        Assert.Contains(Files[name].Line, (await Model.TryRead(Files[name].Make(), name)).Error);
+
+    [Fact]
+    public async Task An_fbx_file_that_is_too_much_for_the_importer_ends_only_the_child()
+    {
+        var nested = "; FBX 7.4.0 project file\n" + string.Concat(Enumerable.Repeat("A: {\n", 40_000));
+        Assert.Matches("crashed|takes|damaged", (await Model.TryRead(Encoding.ASCII.GetBytes(nested), "nested.fbx")).Error);
+    }
+
+    [Fact]
+    public async Task A_curve_that_lasts_for_ages_has_few_keys()
+    {
+        var file = new HandMadeModel();
+        var (times, places) = (file.Floats("SCALAR", 0, 1e30f), file.Floats("VEC3", 0, 0, 0, 1, 1, 1, 0, 0, 0, 0, 0, 0, 2, 2, 2, 0, 0, 0));
+        var read = await Model.TryRead(file.Write($$"""
+            "nodes": [{ }], "animations": [{ "samplers": [{ "input": {{times}}, "output": {{places}}, "interpolation": "CUBICSPLINE" }],
+              "channels": [{ "sampler": 0, "target": { "node": 0, "path": "translation" } }] }]
+            """), "slow.gltf");
+        Assert.Equal("", read.Error);
+    }
+
+    [Fact]
+    public async Task Many_large_pictures_are_scaled_down_to_fit()
+    {
+        const int count = 7;
+        var image = $$"""{ "uri": "data:image/png;base64,{{Convert.ToBase64String(PictureFile.ToPng(new Picture(2048, 2048)))}}" }""";
+        var model = (await Model.TryRead(Write($$"""
+            "images": [{{Times(count, image)}}], "textures": [{{Each(count, i => $$"""{ "source": {{i}} }""")}}],
+            "materials": [{{Each(count, i => $$"""{ "emissiveTexture": { "index": {{i}} } }""")}}]
+            """), "wallpaper.gltf")).Value!;
+        Assert.All(model.Materials, material => Assert.Equal(1024, material.GetTexture("_EmissionMap")!.Width));
+    }
+
+    private static byte[] Write(string content) => new HandMadeModel().Write(content);
+
+    private static byte[] Chain(int length) => Write($$""" "nodes": [{{Each(length, i => $$"""{ "children": [{{i + 1}}] }""")}}, { }] """);
+
+    /// <summary>Without a buffer a list is all zeros, however long it is.</summary>
+    private static string Claimed(int count) => $$""" "accessors": [{ "componentType": 5126, "type": "VEC3", "count": {{count}} }] """;
+
+    private static string Times(int count, string entry) => Each(count, _ => entry);
+
+    private static string Each(int count, Func<int, string> entry) => string.Join(',', Enumerable.Range(0, count).Select(entry));
+}

@@ -1,0 +1,99 @@
+using System.Numerics;
+using System.Text;
+using Kovra.Engine;
+
+namespace Kovra.Tests.Models;
+
+public sealed class ModelsFromToolsTest : IDisposable
+{
+    private readonly TestWorld _test = new();
+    private readonly HandMadeModel _file = new();
+
+    public void Dispose() => _test.Dispose();
+
+    [Fact]
+    public void Pictures_are_found_by_escaped_names_and_wrap_each_way_and_a_missing_one_is_a_checkerboard()
+    {
+        var folder = Directory.CreateDirectory(Path.Combine(_test.World.Data.Path, "duck")).FullName;
+        File.WriteAllBytes(Path.Combine(folder, "Duck skin.png"), PictureFile.ToPng(new Picture(3, 3)));
+        File.WriteAllBytes(Path.Combine(folder, "duck.gltf"), _file.Write("""
+            "images": [{ "uri": "Duck%20skin.png" }, { "uri": "lost.png" }], "samplers": [{ "wrapS": 33648, "wrapT": 33071 }],
+            "textures": [{ "source": 0, "sampler": 0 }, { "source": 1 }],
+            "materials": [{ "pbrMetallicRoughness": { "baseColorTexture": { "index": 0 } }, "emissiveTexture": { "index": 1 } }]
+            """));
+        var material = Model.ReadFile(Path.Combine(folder, "duck.gltf")).Result!.Materials[0];
+        var skin = material.GetTexture(Material.MainTexture)!;
+        Assert.Equal((3, TextureWrap.Mirror, TextureWrap.Clamp), (skin.Width, skin.Wrap, skin.VerticalWrap));
+        Assert.Equal(PictureFile.Checkerboard().Pixels, ((Picture)material.GetTexture("_EmissionMap")!).Pixels);
+    }
+
+    [Fact]
+    public void Specular_and_glossiness_keep_their_colour_and_a_picture_may_be_turned()
+    {
+        var model = Read(Triangle("""
+            "nodes": [{ "mesh": 0 }], "textures": [{ }],
+            "extensionsUsed": ["KHR_materials_pbrSpecularGlossiness", "KHR_texture_transform", "TOOL_notes"],
+            "extensions": { "TOOL_notes": { } }, "extensionsRequired": ["KHR_materials_pbrSpecularGlossiness"],
+            "materials": [{ "extensions": { "KHR_materials_pbrSpecularGlossiness": {
+              "diffuseFactor": [1, 0, 0, 1], "glossinessFactor": 0.75,
+              "diffuseTexture": { "index": 0, "extensions": { "KHR_texture_transform": { "rotation": 1.5707964 } } } } } }]
+            """, more: """, "material": 0"""));
+        var material = model.Materials[0];
+        Assert.Equal((0, 0.25f), (material.GetColor(Material.MainColor).G, material.GetFloat("roughnessFactor")));
+        // In the file a quarter turn takes (1, 0) to (0, -1), and rows count downwards.
+        Assert.True(Vector2.Distance(new Vector2(0, 2), model.Meshes[0].TextureCoordinates[1]) < 0.001f);
+    }
+
+    [Fact]
+    public void Each_instance_is_an_object()
+    {
+        var places = _file.Floats("VEC3", 0, 0, 2, 0, 0, 4);
+        var fence = Read(Triangle($$"""
+            "extensionsUsed": ["EXT_mesh_gpu_instancing"], "nodes": [{ "mesh": 0, "translation": [0, 1, 0],
+              "extensions": { "EXT_mesh_gpu_instancing": { "attributes": { "TRANSLATION": {{places}} } } } }]
+            """)).Template.Instantiate();
+        Assert.Equal([new(0, 1, 2), new(0, 1, 4)], fence.FindAllInChildren<MeshRenderer>().Select(post => post.Transform.Position));
+    }
+
+    [Fact]
+    public void A_mesh_is_found_by_its_object_and_a_star_is_all_of_them_in_their_places()
+    {
+        var studio = Triangle(""" "nodes": [{ "name": "Floor", "mesh": 0 }, { "name": "Shelf", "mesh": 0, "translation": [0, 0, 5] }] """);
+        var resources = new Resources(new TestFiles(("studio.gltf", Encoding.UTF8.GetString(studio))));
+        Assert.Equal("Plane.001", resources.Load<Mesh>("studio#Floor")!.Name);
+        var whole = resources.Load<Mesh>("studio#*")!;
+        Assert.Equal((6, new Vector3(1, 1, 5)), (whole.Triangles[0].Length, whole.Bounds.Size));
+    }
+
+    [Fact]
+    public void A_download_is_a_model_or_a_line()
+    {
+        var file = Triangle(""" "nodes": [{ "mesh": 0 }] """);
+        using var server = new LocalServer((request, reply) => request.Path switch
+        {
+            "/17" => reply.Send(200, file),
+            "/huge" => reply.Begin(200, $"Content-Length: {Model.LargestFile + 1}"),
+            "/page" => reply.Send(200, "<html>"),
+            _ => reply.Send(404, ""),
+        });
+        var download = Get("17");
+        Assert.Single(download.Result.Result.Value!.Meshes);
+        Assert.Equal(1, download.Progress);
+        Assert.Equal("The download is larger than 100 MB.", Get("huge").Result.Result.Error);
+        Assert.Equal("It is no glTF file, or a damaged one.", Get("page").Result.Result.Error);
+        Assert.Contains("404", Get("gone").Result.Result.Error);
+
+        ModelDownload Get(string path) => Model.Download($"{server.Address}/{path}", "sign.glb");
+    }
+
+    private static Model Read(byte[] file) => Model.Read(file, "thing.gltf").Result!;
+
+    private byte[] Triangle(string content, string more = "")
+    {
+        var (positions, coordinates) = (_file.Floats("VEC3", 0, 0, 0, 1, 0, 0, 0, 1, 0), _file.Floats("VEC2", 0, 0, 1, 0, 0, 1));
+        return _file.Write($$"""
+            {{content}}, "meshes": [{ "name": "Plane.001",
+              "primitives": [{ "attributes": { "POSITION": {{positions}}, "TEXCOORD_0": {{coordinates}} }{{more}} }] }]
+            """);
+    }
+}
