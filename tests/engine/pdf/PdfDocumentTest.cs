@@ -1,0 +1,96 @@
+using System.Text;
+using Kovra.Engine;
+
+namespace Kovra.Tests;
+
+public sealed class PdfDocumentTest
+{
+    private const string RedCorner = "1 0 0 rg 0 50 100 50 re f";
+    private static readonly PixelSize Screen = new(400, 300);
+
+    [Fact]
+    public async Task Pages_are_drawn_upright_on_white_and_fitted_into_the_limit()
+    {
+        using var document = await Open(Write([Page(), Page("/Rotate 90"), Page(size: "14400 14400")]));
+        Assert.Equal(3, document.PageCount);
+        var child = document.ChildId;
+
+        var first = (await document.Render(0, Screen)).Value!;
+        Assert.Equal((new PdfPageSize(200, 100), 400, 200), (first.Size, first.Picture.Width, first.Picture.Height));
+        Assert.Equal((new Color(1, 0, 0), Color.White), (first.Picture.ColorAt(10, 10), first.Picture.ColorAt(10, 190)));
+        Assert.Equal(new PdfPageSize(100, 200), (await document.GetPageSize(1)).Value);
+        Assert.Equal(300, (await document.Render(2, Screen)).Value!.Picture.Width);
+        Assert.Equal("It has no page 4.", (await document.Render(3, Screen)).Error);
+        Assert.Equal(child, document.ChildId);
+    }
+
+    public static TheoryData<byte[], string> Unusable => new()
+    {
+        { [], "It is no PDF file, or a damaged one." },
+        { "<html>Not found</html>"u8.ToArray(), "It is no PDF file, or a damaged one." },
+        { Write([Page()])[..60], "It is no PDF file, or a damaged one." },
+        {
+            Write([Page()], $"/ID [<01> <01>] /Encrypt << /Filter /Standard /V 1 /R 2 /P -4 /O <{new('a', 64)}> /U <{new('b', 64)}> >>"),
+            "It is locked with a password. Save a copy without one."
+        },
+    };
+
+    [Theory, MemberData(nameof(Unusable))]
+    public async Task A_file_that_cannot_be_opened_is_one_line(byte[] file, string line) =>
+        Assert.Equal(line, (await PdfDocument.Open(file)).Error);
+
+    [Fact]
+    public async Task A_harmful_page_fails_alone_and_costs_only_once()
+    {
+        using var document = await Open(Write([Page(contents: 4), Page()]));
+        var error = (await document.Render(0, Screen)).Error;
+        Assert.StartsWith("Reading it takes", error);
+        Assert.True((await document.Render(1, Screen)).Succeeded);
+        var child = document.ChildId;
+        Assert.Equal(error, (await document.Render(0, Screen)).Error);
+        Assert.Equal(child, document.ChildId);
+    }
+
+    [Fact]
+    public async Task Closing_ends_the_child_and_cancels_what_was_asked()
+    {
+        var document = await Open(Write([Page(contents: 4), Page()]));
+        var child = document.ChildId!.Value;
+        var (stuck, waiting) = (document.Render(0, Screen), document.Render(1, Screen));
+        document.Dispose();
+        await Assert.ThrowsAnyAsync<OperationCanceledException>(() => stuck);
+        await Assert.ThrowsAnyAsync<OperationCanceledException>(() => waiting);
+        GuardedProcessTest.AwaitEnd(child);
+        Assert.Null(document.ChildId);
+    }
+
+    private static async Task<PdfDocument> Open(byte[] file) => (await PdfDocument.Open(file)).Value!;
+
+    /// <param name="contents">Object 3 paints a corner red. Object 4 draws a form that draws the next ten times, nine levels deep.</param>
+    private static string Page(string more = "", string size = "200 100", int contents = 3) =>
+        $"<< /Type /Page /Parent 2 0 R /MediaBox [0 0 {size}] /Contents {contents} 0 R {Naming(5)} {more} >>";
+
+    private static string Naming(int form) => $"/Resources << /XObject << /Next {form} 0 R >> >>";
+
+    /// <summary>Without a table of its objects, which readers make up by themselves.</summary>
+    private static byte[] Write(string[] pages, string trailer = "")
+    {
+        const int firstForm = 5, forms = 9;
+        var tenTimes = string.Concat(Enumerable.Repeat("/Next Do ", 10));
+        var kids = string.Join(' ', pages.Select((_, i) => $"{firstForm + forms + i} 0 R"));
+        string[] objects =
+        [
+            "<< /Type /Catalog /Pages 2 0 R >>",
+            $"<< /Type /Pages /Count {pages.Length} /Kids [{kids}] >>",
+            Stream("", RedCorner),
+            Stream("", tenTimes),
+            .. Enumerable.Range(1, forms).Select(level =>
+                Stream($"/Subtype /Form /BBox [0 0 200 100] {Naming(firstForm + level)}", level < forms ? tenTimes : RedCorner)),
+            .. pages,
+        ];
+        var body = string.Concat(objects.Select((text, i) => $"{i + 1} 0 obj\n{text}\nendobj\n"));
+        return Encoding.ASCII.GetBytes($"%PDF-1.4\n{body}trailer << /Root 1 0 R {trailer} >>\n%%EOF\n");
+
+        static string Stream(string head, string text) => $"<< {head} /Length {text.Length} >>\nstream\n{text}\nendstream";
+    }
+}
