@@ -33,6 +33,7 @@ internal sealed class FilesBench : IDisposable
         var sun = new SceneObject("Sun").Add<Light>();
         sun.Type = LightType.Sun;
         sun.Transform.Angles = new Vector3(45, 170, 0);
+        Frame(Stopwatch.GetTimestamp()); // The first one sets up the GPU, whatever the files are.
     }
 
     /// <param name="folders">None for what the local content service offers.</param>

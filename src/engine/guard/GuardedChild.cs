@@ -8,7 +8,7 @@ namespace Kovra.Engine;
 /// <summary>The child's side of a <see cref="GuardedProcess"/>.</summary>
 internal sealed partial class GuardedChild
 {
-    private const int StandardOutput = 1, StandardError = 2, CoreFileSize = 4;
+    private const int StandardOutput = 1, StandardError = 2, CoreFileSize = 4, SegmentationFault = 11, DefaultAction = 0;
 
     private readonly Stream _toParent = Console.OpenStandardOutput();
     private readonly BlockingCollection<GuardMessage> _fromParent = [];
@@ -22,6 +22,8 @@ internal sealed partial class GuardedChild
             _ = dup2(StandardError, StandardOutput);
             // Crashes are expected here, and must not fill the disk.
             _ = setrlimit(CoreFileSize, [0, 0]);
+            // The runtime's own handler can hang for good when a library's stack overflows in the middle of an allocation.
+            _ = signal(SegmentationFault, DefaultAction);
         }
         new Thread(Listen) { Name = "Parent", IsBackground = true }.Start();
         while (true) Answer(worker, _fromParent.Take()).WriteTo(_toParent);
@@ -54,6 +56,9 @@ internal sealed partial class GuardedChild
 
     [LibraryImport("libc")]
     private static partial int dup2(int from, int to);
+
+    [LibraryImport("libc")]
+    private static partial nint signal(int number, nint action);
 
     [LibraryImport("libc")]
     private static partial int setrlimit(int resource, ReadOnlySpan<ulong> softAndHard);

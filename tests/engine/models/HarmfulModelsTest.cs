@@ -44,7 +44,7 @@ public sealed class HarmfulModelsTest
     public async Task An_fbx_file_that_is_too_much_for_the_importer_ends_only_the_child()
     {
         var nested = "; FBX 7.4.0 project file\n" + string.Concat(Enumerable.Repeat("A: {\n", 40_000));
-        Assert.Matches("crashed|takes|damaged", (await Model.TryRead(Encoding.ASCII.GetBytes(nested), "nested.fbx")).Error);
+        Assert.Matches("crashed|damaged", (await Model.TryRead(Encoding.ASCII.GetBytes(nested), "nested.fbx")).Error);
     }
 
     [Fact]

@@ -107,6 +107,7 @@ public sealed class OlderFormatsTest : IDisposable
             """, "person.fbx").Transform;
         var sleeve = person.FindChild("Renderer_Outfit_Top")!.Find<SkinnedMeshRenderer>()!;
         Assert.Equal("Wool", sleeve.SharedMaterial!.Name);
+        AssertNear(new Vector3(0.8f, 0.2f, 0.1f), sleeve.SharedMaterial.GetVector(Material.MainColor).AsVector3());
         var cuff = Array.FindIndex(sleeve.Mesh!.Positions, place => place == new Vector3(-60, 10, 0));
         AssertNear(new Vector3(-0.6f, 0.1f, 0), sleeve.PlaceOf(cuff));
         person.FindChild("LeftArm/LeftHand")!.LocalAngles = new Vector3(0, 0, 90);

@@ -47,6 +47,9 @@ internal sealed class GltfFile
     /// <summary>Takes the top objects to metres with y up.</summary>
     public Matrix4x4 Placement { get; init; } = Matrix4x4.Identity;
 
+    /// <summary>As glTF wants. What was converted from an older format still has them in sRGB.</summary>
+    public bool HasLinearColors { get; set; } = true;
+
     /// <inheritdoc cref="ModelFile.StandsAlone"/>
     public bool StandsAlone => _origin.StandsAlone;
 
@@ -56,6 +59,12 @@ internal sealed class GltfFile
 
     /// <summary>Names end up in paths and in the log.</summary>
     public static string Shorten(string name) => name.Length > LongestName ? name[..LongestName] : name;
+
+    public Color ToColor(Vector4 given)
+    {
+        var color = new Color(given.X, given.Y, given.Z, given.W);
+        return HasLinearColors ? color.Gamma : color;
+    }
 
     /// <summary>Null for a texture that has none.</summary>
     public GltfImage? ImageOfTexture(int index)

@@ -9,10 +9,12 @@ internal sealed class GltfMaterials
     private static readonly string[] ShownChannels = ["BaseColor", "Diffuse", "MetallicRoughness", "Normal", "Occlusion", "Emissive"];
 
     private readonly Dictionary<int, Material> _made = [];
+    private readonly GltfFile _file;
     private readonly GltfPictures _pictures;
 
     public GltfMaterials(Gltf.ModelRoot source, GltfFile file, CancellationToken cancellation)
     {
+        _file = file;
         var channels = source.LogicalMaterials.SelectMany(ChannelsOf);
         _pictures = new GltfPictures(file, channels.Select(channel => channel.Texture).OfType<Gltf.Texture>(), cancellation);
         foreach (var material in source.LogicalMaterials) _made[material.LogicalIndex] = Read(material);
@@ -64,7 +66,7 @@ internal sealed class GltfMaterials
         switch (channel.Key)
         {
             case "BaseColor" or "Diffuse":
-                material.SetColor(Material.MainColor, FromLight(channel.Color));
+                material.SetColor(Material.MainColor, _file.ToColor(channel.Color));
                 SetTexture(material, channel, Material.MainTexture, "");
                 if (channel.TextureTransform is { Rotation: 0 } tiling)
                     material.SetTiling(Material.MainTexture, tiling.Scale, tiling.Offset with { Y = 1 - tiling.Offset.Y - tiling.Scale.Y });
@@ -83,7 +85,7 @@ internal sealed class GltfMaterials
                 SetTexture(material, channel, "_OcclusionMap", "_OCCLUSION");
                 break;
             case "Emissive":
-                var glow = FromLight(channel.Color * channel.GetFactor("EmissiveStrength")).WithAlpha(1);
+                var glow = _file.ToColor(channel.Color * channel.GetFactor("EmissiveStrength")).WithAlpha(1);
                 material.SetColor("_EmissionColor", glow).SetKeyword("_EMISSION", glow != Color.Black);
                 SetTexture(material, channel, "_EmissionMap", "");
                 break;
@@ -96,6 +98,4 @@ internal sealed class GltfMaterials
         material.SetTexture(property, picture);
         if (keyword.Length > 0) material.SetKeyword(keyword, true);
     }
-
-    private static Color FromLight(Vector4 light) => new Color(light.X, light.Y, light.Z, light.W).Gamma;
 }

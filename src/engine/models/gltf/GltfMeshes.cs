@@ -8,7 +8,7 @@ namespace Kovra.Engine;
 /// The meshes of a glTF file. Their parts, one for each material, become one mesh; parts that share their vertices there
 /// share them here as well.
 /// </summary>
-internal sealed class GltfMeshes(ModelBudget budget)
+internal sealed class GltfMeshes(GltfFile file, ModelBudget budget)
 {
     private const int MostShapes = 256;
 
@@ -35,7 +35,7 @@ internal sealed class GltfMeshes(ModelBudget budget)
         }
         if (_made.TryGetValue((source, skin), out var known)) return known;
 
-        var builder = new Builder(skin?.JointsCount ?? 0, ShapeNamesOf(source), budget);
+        var builder = new Builder(skin?.JointsCount ?? 0, ShapeNamesOf(source), file, budget);
         foreach (var part in source.Primitives.Where(HasTriangles)) builder.Add(part);
         var mesh = builder.Finish(source.Name ?? $"Mesh {source.LogicalIndex}");
         if (skin != null) mesh.BindPoses = BindPosesOf(skin);
@@ -71,7 +71,7 @@ internal sealed class GltfMeshes(ModelBudget budget)
         }
     }
 
-    private sealed class Builder(int bones, string[] shapeNames, ModelBudget budget)
+    private sealed class Builder(int bones, string[] shapeNames, GltfFile file, ModelBudget budget)
     {
         private readonly List<Vector3> _positions = [], _normals = [];
         private readonly List<Vector2> _coordinates = [];
@@ -132,8 +132,7 @@ internal sealed class GltfMeshes(ModelBudget budget)
             Add(_normals, source.Normals?.AsVector3Array().Select(AsNormal), count, default);
             Add(_coordinates, CoordinatesIn(source.Coordinates)?
                 .Select(at => Mirror.OnPicture(Vector2.Transform(at, source.CoordinateChange))), count, default);
-            Add(_colors, source.Colors?.AsColorArray(1)
-                .Select(color => new Color(color.X, color.Y, color.Z, color.W).Gamma), count, Color.White);
+            Add(_colors, source.Colors?.AsColorArray(1).Select(file.ToColor), count, Color.White);
             if (bones > 0) AddWeights(part, count);
             for (var i = 0; i < shapeNames.Length; i++)
             {
