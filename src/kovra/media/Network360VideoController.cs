@@ -4,6 +4,7 @@ using Kovra.Netcode;
 public sealed class Network360VideoController : NetworkComponent
 {
     public int VideoCount => 0;
+    public int CurrentVideoIndex => -1;
 
     public void RequestSelectVideo(int index) { }
 

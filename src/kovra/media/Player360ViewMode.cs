@@ -6,4 +6,6 @@ public sealed class Player360ViewMode : Behaviour
     public bool isActive => false;
 
     public bool TryToggle(NetworkSit seat) => false;
+
+    public void Disable() { }
 }

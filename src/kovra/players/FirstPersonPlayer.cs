@@ -10,6 +10,9 @@ public abstract partial class FirstPersonPlayer : NetworkBasePlayer
     private const float BodySettleAngle = 5;
     private const float SlowestWalk = 0.12f;
 
+    /// <summary>Metres, so that the capsule does not begin inside the floor.</summary>
+    private const float StandUpLift = 0.2f;
+
     /// <summary>Metres from the soles to the eyes.</summary>
     public float cameraHeight = 1.6f;
     public Camera? playerCamera;
@@ -53,6 +56,22 @@ public abstract partial class FirstPersonPlayer : NetworkBasePlayer
     public override void ApplyRoomGameplaySettings(RoomPlatformGameplaySettings settings) => Rules = settings;
 
     public abstract bool HasMovementInput();
+
+    public override void MoveOntoSeat(Transform sitPoint)
+    {
+        Find<CharacterController>()?.Enabled = false;
+        canMove = false;
+        ApplyTeleport(sitPoint.Position, applyYaw: false, 0);
+        Transform.WorldRotation = sitPoint.WorldRotation;
+        SyncRotationToSit();
+    }
+
+    public override void MoveOffSeat(Transform? standPoint)
+    {
+        Transform.Position = (standPoint ?? Transform).Position + Vector3.UnitY * StandUpLift;
+        Find<CharacterController>()?.Enabled = true;
+        canMove = true;
+    }
 
     /// <summary>After a seat has placed the player: body, head and look all face the way of the seat.</summary>
     public void SyncRotationToSit()

@@ -1,3 +1,5 @@
+using Kovra.Engine;
+
 // What a seated player can do: stand up, and watch the films of a 360 cinema.
 public abstract partial class NetworkBasePlayer
 {
@@ -9,6 +11,12 @@ public abstract partial class NetworkBasePlayer
     protected NetworkSit? CinemaSeat => IsLocalPlayer && networkSit is { Is360Seat: true } seat ? seat : null;
 
     private Network360VideoController? CinemaVideos => CinemaSeat?.CinemaZone?.videoController;
+
+    /// <summary>On the own client, when the server has given the player a seat: goes there and stops walking.</summary>
+    public abstract void MoveOntoSeat(Transform sitPoint);
+
+    /// <summary>On the own client: walks again, from the stand point if one is given, else from where it is.</summary>
+    public abstract void MoveOffSeat(Transform? standPoint);
 
     public void TryStandUpFromSeatKey(bool blockWhenTypingInUi)
     {

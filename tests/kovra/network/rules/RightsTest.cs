@@ -26,13 +26,15 @@ public class RightsTest
         ["desktop confetti"] = new(Right.Confetti,
             eve => Desktop(eve.Player).CmdToggleConfetti(),
             (_, eve) => Desktop(eve.OnServer).isConfettiVisible),
+        ["desktop delete"] = new(Right.Grab,
+            eve => eve.Own<Windows_InteractionSystem>().CmdDestroyObject(eve.Find<NetworkObject>("Parcel")),
+            (_, _) => Search.ByName("Parcel") == null,
+            Scene: () => Players.DesktopInteractionTest.AddParcel()),
 
         // Rights that no command needs yet. Such a row goes when the first command comes.
         ["TV, at the helper"] = AtTheHelper(Right.ControlTv, RoomPermissionHelper.ServerConnectionCanControlTv),
 
         ["spawning, at the helper"] = AtTheHelper(Right.Spawn, RoomPermissionHelper.ServerConnectionCanSpawnContent),
-
-        ["grabbing, at the helper"] = AtTheHelper(Right.Grab, RoomPermissionHelper.ServerConnectionCanGrabItems),
 
         ["sky, at the helper"] = AtTheHelper(Right.Theme, RoomPermissionHelper.ServerConnectionCanSetTheme),
 

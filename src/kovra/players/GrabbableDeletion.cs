@@ -1,0 +1,15 @@
+using System.Diagnostics.CodeAnalysis;
+using Kovra.Engine;
+using Kovra.Netcode;
+
+/// <summary>Who may delete which thing of a room; the same for desktops and phones.</summary>
+public static class GrabbableDeletion
+{
+    /// <summary>The layer is what sets the room's loose things apart from players, seats and screens.</summary>
+    public static bool IsDeletable([NotNullWhen(true)] NetworkObject? thing) =>
+        thing.Exists() && thing.SceneObject.Layer == ProjectLayers.NumberOf(ProjectLayers.Grabbable);
+
+    /// <summary>What the sender holds, and what nobody holds and the sender might grab.</summary>
+    public static bool ServerAllows([NotNullWhen(true)] NetworkObject? thing, NetworkConnection? sender) =>
+        IsDeletable(thing) && (thing.Owner == null ? RoomPermissionHelper.ServerConnectionCanGrabItems(sender) : thing.Owner == sender);
+}
