@@ -88,8 +88,9 @@ public sealed class RoomsTest : IDisposable
     public void Seats_and_things_to_grab_can_be_found_and_pointed_at(string room, int seats)
     {
         Open(room);
-        var solid = Search.All<Collider>().Select(collider => collider.SceneObject).Distinct().ToArray();
-        Assert.Equal(seats, solid.Count(thing => thing.Transform.FindChild("SitPoint") != null));
+        // What is networked waits, inactive, for a server.
+        var solid = Search.All<Collider>(alsoInactive: true).Select(collider => collider.SceneObject).Distinct().ToArray();
+        Assert.Equal(seats, solid.Count(thing => thing.Find<NetworkSit>() != null && thing.Transform.FindChild("SitPoint") != null));
         Assert.True(solid.Count(thing => thing.Name.Contains("Interactable")) >= 5);
         Assert.Single(solid, thing => thing.Name == "Wall screen");
     }
