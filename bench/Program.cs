@@ -12,6 +12,7 @@ Subject[] subjects =
     new("body", "", "posing the body of a headset from head and hands", _ => BodySolverBench.Run()),
     new("interface", "", "a change on a screen full of widgets", _ => CanvasBench.Run()),
     new("sound", "", "mixing the voices of a room", _ => MixingBench.Run()),
+    new("video", "", "playing a 720p film", _ => VideoBench.Run()),
     new("netcode", "[PEOPLE SPEAKING SECONDS]", "a server that passes on the poses and words of hundreds", RoomLoad.Run),
     new("drawing", "[ROOM]", "a frame with more and more people in view", DrawingBench.Run),
     new("rooms", "[ROOM]", "a frame of each room from all sides, with pictures", RoomsBench.Run),

@@ -51,7 +51,7 @@ public sealed class HttpTransfer
         using var any = CancellationTokenSource.CreateLinkedTokenSource(limit.Token, _cancel.Token, cancellation);
         try
         {
-            using var response = await Follow(any.Token).ConfigureAwait(false);
+            using var response = await Follow(_request, any.Token).ConfigureAwait(false);
             return await Receive(response, any.Token).ConfigureAwait(false);
         }
         catch (OperationCanceledException failure)
@@ -67,12 +67,13 @@ public sealed class HttpTransfer
         }
     }
 
-    private async Task<HttpResponseMessage> Follow(CancellationToken cancellation)
+    /// <summary>Follows redirects as far as the rules allow, and comes back once the headers of the answer are there.</summary>
+    internal static async Task<HttpResponseMessage> Follow(HttpRequest request, CancellationToken cancellation)
     {
-        if (!Uri.TryCreate(_request.Address, UriKind.Absolute, out var address))
-            throw new HttpRequestException($"\"{_request.Address}\" is no web address.");
-        var (method, body) = (new HttpMethod(_request.Method), _request.Body);
-        IEnumerable<KeyValuePair<string, string>> headers = _request.Headers;
+        if (!Uri.TryCreate(request.Address, UriKind.Absolute, out var address))
+            throw new HttpRequestException($"\"{request.Address}\" is no web address.");
+        var (method, body) = (new HttpMethod(request.Method), request.Body);
+        IEnumerable<KeyValuePair<string, string>> headers = request.Headers;
         for (var redirects = 0; ; redirects++)
         {
             Check(address);
@@ -83,7 +84,7 @@ public sealed class HttpTransfer
                 message.Content = new ByteArrayContent(body.Bytes);
                 message.Content.Headers.Add("Content-Type", body.ContentType);
             }
-            var client = Http.ClientFor(_request.CertificateHandler);
+            var client = Http.ClientFor(request.CertificateHandler);
             var response = await client.SendAsync(message, HttpCompletionOption.ResponseHeadersRead, cancellation).ConfigureAwait(false);
             var isRedirect = response.StatusCode is HttpStatusCode.Moved or HttpStatusCode.Found or HttpStatusCode.SeeOther
                 or HttpStatusCode.TemporaryRedirect or HttpStatusCode.PermanentRedirect;
@@ -91,7 +92,7 @@ public sealed class HttpTransfer
 
             response.Dispose();
             if (redirects == MostRedirects)
-                throw new HttpRequestException($"{_request.Address} leads from one address to the next without end.");
+                throw new HttpRequestException($"{request.Address} leads from one address to the next without end.");
             var next = new Uri(address, location);
             if (address.Scheme == Uri.UriSchemeHttps && next.Scheme != Uri.UriSchemeHttps)
                 throw new HttpRequestException($"{address} leads to an address that is not encrypted.");
@@ -114,9 +115,12 @@ public sealed class HttpTransfer
         catch (FormatException) { throw new HttpRequestException($"The header {name} holds something that cannot be sent."); }
     }
 
+    internal static bool IsAllowed(Uri address) =>
+        address.Scheme == Uri.UriSchemeHttps || address.Scheme == Uri.UriSchemeHttp && address.IsLoopback;
+
     private static void Check(Uri address)
     {
-        if (address.Scheme == Uri.UriSchemeHttps || address.Scheme == Uri.UriSchemeHttp && address.IsLoopback) return;
+        if (IsAllowed(address)) return;
         throw new HttpRequestException($"{address} is not encrypted. Use https; plain http is for services on this machine.");
     }
 

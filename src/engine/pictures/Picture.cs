@@ -25,6 +25,12 @@ public sealed class Picture : Texture
     /// <summary>The colours were multiplied by their opacity already; blend them with one instead of the opacity.</summary>
     public bool IsPremultiplied { get; init; }
 
+    /// <summary>It changes all the time, as a video does: a <see cref="TextureImage"/> keeps it out of its canvas's own pixels.</summary>
+    public bool IsLive { get; init; }
+
+    /// <summary>Set whenever the GPU draws with it. Whoever wants to know if it is still seen clears it.</summary>
+    internal bool WasDrawn { get; set; }
+
     /// <summary>Grows with each change, so that the copy on the GPU knows when it is old.</summary>
     public int Version { get; private set; }
 
@@ -48,6 +54,15 @@ public sealed class Picture : Texture
         var changed = _changed;
         _changed = default;
         return changed;
+    }
+
+    /// <summary>Takes other pixels of the same size without copying them, and gives back the former ones.</summary>
+    internal byte[] Exchange(byte[] pixels)
+    {
+        var former = Pixels;
+        Pixels = pixels;
+        MarkChanged();
+        return former;
     }
 
     protected override void Release() => Pixels = [];

@@ -13,6 +13,7 @@ public sealed class SoundSource : Behaviour
 
     private Voice? _voice;
     private bool _isPaused;
+    private bool _reachesListener;
     private float? _lastDistance;
     private float _speedNearer;
 
@@ -63,6 +64,9 @@ public sealed class SoundSource : Behaviour
 
     /// <summary>True exactly as long as something plays, also when it is muted or too far away to be heard.</summary>
     [NotInScenes] public bool IsPlaying => _voice is { HasEnded: false } && !_isPaused && IsActive && Clip.Exists();
+
+    /// <summary>It plays, and was loud enough at the listener in the last frame to be heard at all.</summary>
+    internal bool IsHeard => IsPlaying && _reachesListener;
 
     /// <summary>The place in the clip in seconds. Can be set while it plays.</summary>
     [NotInScenes]
@@ -137,6 +141,7 @@ public sealed class SoundSource : Behaviour
         (voice.Left, voice.Right) = Hearing.Ears(side);
         voice.Left *= loudness;
         voice.Right *= loudness;
+        _reachesListener = loudness * plan.Volume > 0;
         plan.Add(voice);
     }
 

@@ -43,6 +43,9 @@ internal sealed class SoundStage : IDisposable
     /// <summary>Somebody else takes blocks from the mixer.</summary>
     public bool IsMixedByHand { get; private set; }
 
+    /// <summary>False where no sound goes anywhere, as on a server.</summary>
+    public bool IsMixed => Loudspeaker != null || IsMixedByHand;
+
     public void Connect(IOutputs outputs)
     {
         Loudspeaker?.Dispose();

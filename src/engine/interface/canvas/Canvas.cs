@@ -47,7 +47,7 @@ public sealed class Canvas : Behaviour
     /// <summary>The topmost canvas above this one, or itself.</summary>
     [NotInScenes] public Canvas Root => Rect.RootCanvas ?? this;
 
-    /// <summary>What was drawn last; null until somebody asked for a picture.</summary>
+    /// <summary>What was drawn last; null until somebody asked for a picture, and again once it is switched off.</summary>
     [NotInScenes] public Picture? Picture => _surface?.Picture;
 
     /// <summary>The part of the picture that holds anything at all; the rest need not be shown.</summary>
@@ -121,12 +121,18 @@ public sealed class Canvas : Behaviour
     {
         InterfaceLoop.Of(SceneObject.World).Canvases.Remove(this);
         _inWorld?.Hide();
+        FreePixels();
         MarkLayoutChanged();
     }
 
     protected override void OnDestroyed()
     {
         Rect.ForgetRootCanvas();
+        FreePixels();
+    }
+
+    private void FreePixels()
+    {
         _surface?.Dispose();
         _surface = null;
     }

@@ -20,7 +20,7 @@ public sealed class TextureImage : Graphic
     /// <summary>Shows the whole texture undistorted, as large as it fits.</summary>
     public bool KeepsAspect { get => _keepsAspect; set => Show(ref _keepsAspect, value); }
 
-    /// <summary>Fills its whole rectangle with the middle of a picture, undistorted. Other textures are stretched.</summary>
+    /// <summary>Fills its whole rectangle with the middle of a still picture, undistorted. Other textures are stretched.</summary>
     public bool Crops { get => _crops; set => Show(ref _crops, value); }
 
     /// <summary>The part of its rectangle that the texture takes.</summary>
@@ -30,16 +30,16 @@ public sealed class TextureImage : Graphic
         : Rect.Rect;
 
     /// <summary>Whether the drawing side has to put the texture behind the canvas.</summary>
-    internal bool ShowsBehind => Texture is not (null or Picture);
+    internal bool ShowsBehind => Texture is not (null or Picture { IsLive: false });
 
     protected internal override Vector2? NeededSize(float width) =>
         Texture is { } texture ? new Vector2(texture.Width, texture.Height) : null;
 
     protected internal override void Draw(Painter painter)
     {
-        if (_crops && Texture is Picture cropped) painter.DrawCropped(cropped, Rect.Rect, _color, _corners);
+        if (ShowsBehind) painter.Hole(ShownArea, _color.A, _corners);
+        else if (_crops && Texture is Picture cropped) painter.DrawCropped(cropped, Rect.Rect, _color, _corners);
         else if (Texture is Picture picture) painter.Draw(picture, ShownArea, _color, _corners);
-        else if (ShowsBehind) painter.Hole(ShownArea, _color.A, _corners);
         else painter.Fill(Rect.Rect, _color * Theme.Raised, _corners);
     }
 }

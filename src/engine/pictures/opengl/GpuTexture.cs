@@ -40,6 +40,7 @@ internal sealed unsafe class GpuTexture : GpuCopy
     {
         var copy = texture.DeviceCopy is GpuTexture known && known.Gpu == gpu ? known : Create(gpu, texture);
         copy.LastUsed = gpu.Frame;
+        if (texture is Picture picture) picture.WasDrawn = true;
         copy.Refresh(texture, readsMipmaps);
         return copy;
     }

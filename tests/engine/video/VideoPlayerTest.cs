@@ -1,0 +1,212 @@
+using System.Numerics;
+using Kovra.Engine;
+using static Kovra.Tests.TestFilms;
+
+namespace Kovra.Tests;
+
+public sealed class VideoPlayerTest
+{
+    [Fact]
+    public void Picture_and_sound_follow_the_clock_through_pause_and_end_and_the_second_time()
+    {
+        using var test = new TestWorld();
+        using var service = Serve(Colours);
+        var mixer = Sound.MixByHand();
+        var player = Prepared(test.World, service.Address);
+        player.SoundSource = player.SceneObject.Add<SoundSource>();
+        var ends = 0;
+        player.Ended += _ => ends++;
+        Assert.Equal((new PixelSize(64, 36), true, "red"), (player.Size, player.HasSound, ColourOf(player.Texture!)));
+        Assert.Equal(6, player.Length, 0.1);
+
+        var block = new float[2 * Sound.BlockFrames];
+        foreach (var round in (int[])[1, 2])
+        {
+            double? greenAt = null, toneAt = null;
+            player.Play();
+            test.World.Await(() => player.Decoder is { HasBegun: true, Start: 0 });
+            while (player.IsPlaying)
+            {
+                test.World.Await(() => player.Decoder is { End: not null } || player.Decoder?.Reached > player.Time + 0.15);
+                test.World.Step((float)Sound.BlockFrames / Sound.Rate);
+                mixer.Mix(block);
+                if (ColourOf(player.Texture!) == "green") greenAt ??= player.Time;
+                if (block.Any(sample => sample > 0.1f)) toneAt ??= player.Time;
+                if (player.Time is < 1 or > 1.02) continue;
+                player.Pause();
+                test.Seconds(2);
+                player.Play();
+            }
+            Assert.Equal(2, greenAt!.Value, 0.03);
+            Assert.Equal(2, toneAt!.Value, 0.05);
+            Assert.Equal((round, player.Length, "blue"), (ends, player.Time, ColourOf(player.Texture!)));
+        }
+    }
+
+    [Fact]
+    public void Of_a_thousand_seeks_the_last_one_counts_and_few_start_a_decoder()
+    {
+        using var test = new TestWorld();
+        using var service = Serve(Colours);
+        var player = Prepared(test.World, service.Address);
+        var decoders = new HashSet<VideoDecoder?>();
+        for (var i = 0; i < 1000; i++)
+        {
+            player.Time = i % 2 == 0 ? 0.5 : 5;
+            test.World.Step(0.001f);
+            decoders.Add(player.Decoder);
+        }
+        player.Time = double.NaN;
+        Assert.InRange(decoders.Count, 2, 7);
+        Assert.Equal(5, player.Time);
+        test.Until(() => ColourOf(player.Texture!) == "blue");
+
+        player.Time = 3;
+        test.Until(() => ColourOf(player.Texture!) == "green");
+        player.Time = 1e9;
+        test.Until(() => ColourOf(player.Texture!) == "blue");
+        Assert.Equal((player.Length, false, null), (player.Time, player.IsPlaying, player.Error));
+    }
+
+    [Fact]
+    public void A_loop_has_its_next_round_ready_when_the_last_one_ends()
+    {
+        using var test = new TestWorld();
+        using var service = Serve(Colours);
+        var player = Prepared(test.World, service.Address);
+        var ends = 0;
+        player.Ended += _ => ends++;
+        player.Loop = true;
+        player.Time = 5.01; // The round ends between two frames: a decoder started only then would not begin at 0.
+        player.Play();
+        while (ends == 0) test.Frames();
+
+        Assert.True(player is { IsPlaying: true, Time: < 0.03, Decoder.Start: 0 });
+        test.World.Await(() => ColourOf(player.Texture!) == "red");
+    }
+
+    [Theory]
+    [InlineData("webm", "-vf fps=60", 64, 36, 0.1f, 0.5f)]
+    [InlineData("webm", "-live 1", 64, 36, 0.1f, 0.5f)] // Does not tell its length.
+    [InlineData("mov", "-vf fps=2,scale=63:35 -c:v png", 63, 35, 0.1f, 0.5f)] // Has its index at the end.
+    [InlineData("mp4", "-vf setsar=2", 128, 36, 0.1f, 0.5f)]
+    [InlineData("mp4", "-vf scale=3840:64,setsar=1", 1920, 32, 0.1f, 0.5f)]
+    [InlineData("mp4", "-c copy -metadata:s:v rotate=90", 36, 64, 0.5f, 0.9f)]
+    public void Other_kinds_of_silent_videos_show_upright_and_end(string ending, string how, int width, int height, float x, float y)
+    {
+        var redAtLeft = Make("mp4", "-f lavfi -i color=blue:s=64x36:d=2,drawbox=w=16:h=36:c=red:t=fill");
+        using var test = new TestWorld();
+        using var service = Serve(Make(ending, $"-i IN {how}", redAtLeft));
+        var player = Prepared(test.World, service.Address);
+        Assert.Equal((width, height, false), (player.Texture!.Width, player.Texture.Height, player.HasSound));
+        Assert.Equal(("red", "blue"), (ColourOf(player.Texture, x, y), ColourOf(player.Texture, 1 - x, 1 - y)));
+
+        player.Play();
+        test.Until(() => !player.IsPlaying);
+        Assert.Null(player.Error);
+        Assert.Equal(2, player.Time, 0.1);
+    }
+
+    [Fact]
+    public void A_video_that_is_cut_off_plays_so_far_and_then_says_so()
+    {
+        var whole = Make("mp4", "-f lavfi -i testsrc2=s=64x36:d=8 -movflags faststart -g 10");
+        using var test = new TestWorld();
+        using var service = Serve(whole[..(whole.Length / 2)]);
+        var player = Prepared(test.World, service.Address);
+        var reached = 0.0;
+        player.Play();
+        while (player.IsPlaying)
+        {
+            reached = player.Time;
+            test.Frames();
+            test.World.Await(() => player.Decoder is not { End: null } decoder || decoder.Reached > player.Time + 0.05);
+        }
+        Assert.Equal(VideoErrors.CutOff, player.Error);
+        Assert.InRange(reached, 2, 5);
+    }
+
+    [Fact]
+    public void A_video_that_nobody_sees_or_hears_has_no_decoder_and_wakes_at_the_right_moment()
+    {
+        using var studio = new Studio();
+        using var service = Serve(Colours);
+        Sound.MixByHand();
+        var player = Prepared(studio.World, service.Address);
+        var speaker = player.SoundSource = player.SceneObject.Add<SoundSource>();
+        var look = new Material(Shaders.Unlit).SetTexture(Material.MainTexture, player.Texture);
+        var wall = studio.Add(SimpleMesh.Wall(4, 4), look, new Vector3(0, 0, 5));
+        player.NeverSleeps = false;
+        player.Loop = true;
+        player.Play();
+
+        speaker.Mute = true;
+        Assert.False(SleepsAfterFourSeconds(), "It is seen.");
+        wall.Transform.Position = new Vector3(0, 0, -5);
+        speaker.Mute = false;
+        Assert.False(SleepsAfterFourSeconds(), "It is heard.");
+        speaker.Mute = true;
+        Assert.True(SleepsAfterFourSeconds());
+
+        studio.World.Step(3);
+        player.Pause();
+        wall.Transform.Position = new Vector3(0, 0, 5);
+        studio.World.Await(() => ColourOf(studio.Shoot()) == "green");
+
+        bool SleepsAfterFourSeconds()
+        {
+            for (var i = 0; i < 40; i++) studio.World.Step(0.1f);
+            // A start may have to wait for its turn.
+            for (var i = 0; i < 3 && player.Decoder == null; i++) studio.World.Step(0.1f);
+            return player.Decoder == null;
+        }
+    }
+
+    [Theory]
+    [InlineData(CanvasMode.Overlay)]
+    [InlineData(CanvasMode.World)]
+    public void A_texture_image_shows_a_video_without_its_canvas_being_drawn_again(CanvasMode mode)
+    {
+        using var studio = new Studio();
+        using var service = Serve(Colours);
+        var player = Prepared(studio.World, service.Address);
+        var canvas = new SceneObject("Screen").Add<Canvas>(canvas => canvas.Mode = mode);
+        canvas.Transform.Position = new Vector3(0, 0, 3);
+        new SceneObject("Film", canvas.Transform).Add<TextureImage>().Texture = player.Texture;
+        studio.World.Await(() => ColourOf(studio.Shoot()) == "red");
+        var (page, version) = (canvas.Picture!, canvas.Picture!.Version);
+
+        player.Time = 5;
+        studio.World.Await(() => ColourOf(studio.Shoot()) == "blue");
+        Assert.Equal(version, canvas.Picture.Version);
+
+        canvas.Enabled = false;
+        Assert.Empty(page.Pixels);
+        canvas.Enabled = true;
+        studio.World.Await(() => ColourOf(studio.Shoot()) == "blue");
+    }
+
+    [Fact]
+    public void On_a_server_nothing_is_fetched()
+    {
+        using var test = new TestWorld(usual => usual with { Device = DeviceKind.Server });
+        var player = new SceneObject("Screen").Add<VideoPlayer>();
+        player.Url = "tcp://127.0.0.1:9"; // A client would refuse it in the first frame.
+        player.Play();
+        test.Seconds(1);
+        Assert.Equal((false, null, 0), (player.IsPrepared, player.Error, player.Length));
+    }
+
+    private static VideoPlayer Prepared(World world, string address)
+    {
+        var player = new SceneObject("Player").Add<VideoPlayer>();
+        var isTold = false;
+        player.Prepared += _ => isTold = true;
+        player.NeverSleeps = true;
+        player.Url = address;
+        player.Prepare();
+        world.Await(() => isTold || player.Error != null, 0.02f);
+        Assert.Null(player.Error);
+        return player;
+    }
+}
