@@ -99,13 +99,20 @@ internal sealed class VideoDecoder : IDisposable
         catch (IOException failure) { _end = new VideoException(VideoErrors.CutOff, failure.Message); }
     }
 
-    // In many files sound and picture lie up to a second apart; ffmpeg has to hold back that much to bring them together.
-    private string Arguments() => FormattableString.Invariant($"""
-        -nostdin {Ffmpeg.Guards} -threads 2 -ss {Start:F4} -i {_relay.Address} -map 0:V:0 -map 0:a:0? -map_metadata -1 -filter_threads 1
-        -vf fps={_format.FrameRate}:start_time=0,scale={_size.Width}:{_size.Height}:flags=fast_bilinear,format=rgba -c:v rawvideo
-        -threads 1 -af aresample={Sound.Rate}:async=1:first_pts=0 -ac {SoundRing.Channels} -c:a pcm_f32le
-        -max_interleave_delta 1200000 -f avi pipe:1
-        """).ReplaceLineEndings(" ");
+    private string Arguments()
+    {
+        var input = FormattableString.Invariant($"{Ffmpeg.Guards} -threads 2 -ss {Start:F4} -i {_relay.Address}");
+        // A decoder gives a picture only once it has read the next ones. Slides would lag far behind the voice, unless they are
+        // read by themselves; and after a seek, the one that stands there may have begun long before.
+        var inputs = _format.IsSlideShow ? $"-noaccurate_seek {input} {input} -map 0:V:0 -map 1:a:0?" : $"{input} -map 0:V:0 -map 0:a:0?";
+        // In many files sound and picture lie up to a second apart; ffmpeg has to hold back that much to interleave them.
+        return FormattableString.Invariant($"""
+            -nostdin {inputs} -map_metadata -1 -filter_threads 1
+            -vf fps={_format.FrameRate}:start_time=0,scale={_size.Width}:{_size.Height}:flags=fast_bilinear,format=rgba -c:v rawvideo
+            -threads 1 -af aresample={Sound.Rate}:async=1:first_pts=0 -ac {SoundRing.Channels} -c:a pcm_f32le
+            -max_interleave_delta 1200000 -f avi pipe:1
+            """).ReplaceLineEndings(" ");
+    }
 
     /// <summary>A chunk is a name of four letters, a length, and so many bytes, padded to an even number.</summary>
     private void ReadChunks(Ffmpeg ffmpeg)

@@ -17,6 +17,9 @@ internal sealed record VideoFormat(PixelSize Size, double FrameRate, double Leng
     private const string Entries = "format=duration:stream=codec_type,width,height,sample_aspect_ratio,avg_frame_rate"
         + ":stream_disposition=attached_pic:stream_side_data=rotation";
 
+    /// <summary>Few pictures that each stand for long, as in a recorded talk.</summary>
+    public bool IsSlideShow => FrameRate <= LowestRate;
+
     /// <summary>Blocks for some tenths of a second.</summary>
     public static VideoFormat Probe(VideoRelay relay, CancellationToken cancellation)
     {

@@ -108,6 +108,27 @@ public sealed class VideoPlayerTest
     }
 
     [Fact]
+    public void The_slides_of_a_recorded_talk_come_on_time_however_long_each_stands()
+    {
+        var talk = "-i IN -f lavfi -i sine=d=30 -map 0:v -map 1 -vf select=not(mod(n\\,50)),setpts=N*10/TB -r 0.1";
+        using var test = new TestWorld();
+        using var service = Serve(Make("mp4", talk, Colours));
+        var player = Prepared(test.World, service.Address);
+        test.World.Await(() => ColourOf(player.Texture!) == "red");
+        player.Play();
+        while (player.Time < 10.1)
+        {
+            test.World.Await(() => player.Decoder!.Reached > player.Time + 0.2);
+            test.World.Step(0.1f);
+        }
+        test.World.Await(() => ColourOf(player.Texture!) == "green");
+
+        player.Pause();
+        player.Time = 7;
+        test.Until(() => ColourOf(player.Texture!) == "red");
+    }
+
+    [Fact]
     public void A_video_that_is_cut_off_plays_so_far_and_then_says_so()
     {
         var whole = Make("mp4", "-f lavfi -i testsrc2=s=64x36:d=8 -movflags faststart -g 10");
