@@ -26,6 +26,7 @@ public sealed class RoomDoor : IDisposable
     private readonly CancellationTokenSource _closing = new();
     private readonly Task _keeping;
     private volatile TaskCompletionSource<Child> _opened = NotOpened();
+    private volatile Task? _awaited;
     private bool _hasLog;
 
     internal RoomDoor(Venue venue, Socket bell, string folder, IReadOnlyDictionary<string, string> settings, Func<TimeSpan> idleTime)
@@ -49,6 +50,7 @@ public sealed class RoomDoor : IDisposable
     public Child Open()
     {
         var opened = _opened.Task;
+        _awaited = opened;
         using var knocker = new UdpClient();
         while (!opened.IsCompleted)
         {
@@ -83,8 +85,9 @@ public sealed class RoomDoor : IDisposable
             catch (OperationCanceledException) { /* The launcher ends. */ }
             catch (Exception failure) when (failure is LaunchException or SocketException or IOException)
             {
-                // One that ran and has ended starts again when its guests knock; they need no word of it.
-                if (!IsOpen) Console.Error.WriteLine($"The server of {Venue.Name} does not start. {failure.Message}");
+                // One that ran and has ended starts again when its guests knock, and whoever waits in Open is told there.
+                if (!IsOpen && _awaited != _opened.Task)
+                    Console.Error.WriteLine($"The server of {Venue.Name} does not start. {failure.Message}");
                 Close().TrySetException(new LaunchException(failure.Message));
                 await Task.Delay(PauseAfterFailure, _closing.Token).ConfigureAwait(ConfigureAwaitOptions.SuppressThrowing);
             }
