@@ -48,6 +48,11 @@ public sealed class ObjectPlan
 
     internal string PathBelow(ObjectPlan ancestor) => Parent == null || Parent == ancestor ? Name : $"{Parent.PathBelow(ancestor)}/{Name}";
 
+    /// <summary>From the space of this object to that of the topmost one.</summary>
+    internal Matrix4x4 ToTop => Parent == null ? Matrix4x4.Identity
+        : Matrix4x4.CreateScale(Scale ?? Vector3.One) * Matrix4x4.CreateFromQuaternion(Rotation ?? Quaternion.Identity)
+            * Matrix4x4.CreateTranslation(Position ?? default) * Parent.ToTop;
+
     /// <summary>Place in the list of what is being made.</summary>
     internal int Index { get; private set; }
 

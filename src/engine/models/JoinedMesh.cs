@@ -11,7 +11,7 @@ internal static class JoinedMesh
         var triangles = new List<int>();
         foreach (var (plan, mesh) in shown)
         {
-            var toModel = ToModel(plan);
+            var toModel = plan.ToTop;
             var first = positions.Count;
             positions.AddRange(mesh.Positions.Select(position => Vector3.Transform(position, toModel)));
             var corners = mesh.Triangles.SelectMany(part => part).Select(corner => first + corner);
@@ -20,8 +20,4 @@ internal static class JoinedMesh
         }
         return new Mesh { Name = name, Positions = [.. positions], Triangles = [[.. triangles]] };
     }
-
-    private static Matrix4x4 ToModel(ObjectPlan plan) => plan.Parent == null ? Matrix4x4.Identity
-        : Matrix4x4.CreateScale(plan.Scale ?? Vector3.One) * Matrix4x4.CreateFromQuaternion(plan.Rotation ?? Quaternion.Identity)
-            * Matrix4x4.CreateTranslation(plan.Position ?? default) * ToModel(plan.Parent);
 }

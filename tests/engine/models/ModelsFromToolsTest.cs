@@ -66,6 +66,23 @@ public sealed class ModelsFromToolsTest : IDisposable
     }
 
     [Fact]
+    public void Draco_is_unpacked()
+    {
+        // The triangle (0, 0, 0), (1, 0, 0), (0, 2, 0).
+        const string packed = "RFJBQ08CAgEBAAAAAwEAAQAAAQf/AREB/wAAAQAJAwAAAgEBAQAMB1UVH60qA/Vvgf8HAAD+HwAAIAAAAAD/BwAAAAAAAAAAAAAAAAAAAAAAQAs=";
+        var sail = Read(_file.Write($$"""
+            "extensionsUsed": ["KHR_draco_mesh_compression"], "extensionsRequired": ["KHR_draco_mesh_compression"],
+            "scene": 0, "scenes": [{ "nodes": [0, 1] }], "nodes": [{ "name": "Sail", "mesh": 0 }, { "name": "Mast" }],
+            "buffers": [{ "byteLength": 83, "uri": "data:application/octet-stream;base64,{{packed}}" }],
+            "bufferViews": [{ "buffer": 0, "byteLength": 83 }],
+            "accessors": [{ "componentType": 5126, "type": "VEC3", "count": 3 }, { "componentType": 5123, "type": "SCALAR", "count": 3 }],
+            "meshes": [{ "primitives": [{ "attributes": { "POSITION": 0 }, "indices": 1,
+              "extensions": { "KHR_draco_mesh_compression": { "bufferView": 0, "attributes": { "POSITION": 0 } } } }] }]
+            """)).Template.Instantiate().Transform.FindChild("Sail")!;
+        Assert.True(Vector3.Distance(new Vector3(1, 2, 0), sail.Find<MeshRenderer>()!.Bounds.Size) < 0.01f);
+    }
+
+    [Fact]
     public void A_download_is_a_model_or_a_line()
     {
         var file = Triangle(""" "nodes": [{ "mesh": 0 }] """);

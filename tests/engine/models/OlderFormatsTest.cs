@@ -171,6 +171,51 @@ public sealed class OlderFormatsTest : IDisposable
     }
 
     [Fact]
+    public void Meshes_with_origins_of_their_own_stay_in_their_places_on_one_bone()
+    {
+        var person = Make($$"""
+            ; FBX 7.4.0 project file
+            FBXHeaderExtension:  {
+                FBXVersion: 7400
+            }
+            Objects:  {
+                Model: 1, "Model::Head", "LimbNode" {
+                }
+                {{Part(10, "Face", height: 150)}}
+                {{Part(20, "Hat", height: 180)}}
+            }
+            Connections:  {
+                C: "OO",1,0
+                {{Links(10)}}
+                {{Links(20)}}
+            }
+            """, "person.fbx").Transform;
+        AssertNear(new Vector3(0, 1.5f, 0), person.FindChild("Face")!.Find<SkinnedMeshRenderer>()!.PlaceOf(0));
+        AssertNear(new Vector3(0, 1.8f, 0), person.FindChild("Hat")!.Find<SkinnedMeshRenderer>()!.PlaceOf(0));
+
+        static string Links(int id) => string.Join('\n', new[] { (id, 0), (id + 1, id), (id + 2, id + 1), (id + 3, id + 2), (1, id + 3) }
+            .Select(link => $"C: \"OO\",{link.Item1},{link.Item2}"));
+
+        static string Part(int id, string name, int height) => $$"""
+            Model: {{id}}, "Model::{{name}}", "Mesh" {
+                Properties70:  { P: "Lcl Translation", "Lcl Translation", "", "A",0,{{height}},0 }
+            }
+            Geometry: {{id + 1}}, "Geometry::{{name}}", "Mesh" {
+                Vertices: *9 { a: 0,0,0,9,0,0,0,9,0 }
+                PolygonVertexIndex: *3 { a: 0,1,-3 }
+            }
+            Deformer: {{id + 2}}, "Deformer::Skin", "Skin" {
+            }
+            Deformer: {{id + 3}}, "SubDeformer::Head", "Cluster" {
+                Indexes: *3 { a: 0,1,2 }
+                Weights: *3 { a: 1,1,1 }
+                Transform: *16 { a: 1,0,0,0,0,1,0,0,0,0,1,0,0,{{height}},0,1 }
+                TransformLink: *16 { a: 1,0,0,0,0,1,0,0,0,0,1,0,0,0,0,1 }
+            }
+            """;
+    }
+
+    [Fact]
     public void An_obj_file_without_normals_or_a_last_line_break_keeps_its_edge_and_its_last_face()
     {
         var mesh = Make("v 0 0 0\nv 1 0 0\nv 0 1 0\nv 0 0 1\nf 1 2 3\nf 1 4 2", "corner.obj").FindInChildren<MeshRenderer>()!.Mesh!;

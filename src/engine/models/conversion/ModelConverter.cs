@@ -25,7 +25,7 @@ internal static class ModelConverter
         var isObj = file.Ending == ".obj";
         var gltf = Convert(file, Path.GetFileName(file.Name), isObj ? AsPlainLines(data) : data, cancellation);
         Dissolve(TopOf(gltf), gltf);
-        gltf.HasLinearColors = false;
+        gltf.IsFromOlderFormat = true;
         // They would move the top objects in the file's own units and axes.
         gltf.Json.Remove("animations");
         foreach (var material in gltf.Json.Objects("materials"))

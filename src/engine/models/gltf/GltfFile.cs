@@ -47,8 +47,8 @@ internal sealed class GltfFile
     /// <summary>Takes the top objects to metres with y up.</summary>
     public Matrix4x4 Placement { get; init; } = Matrix4x4.Identity;
 
-    /// <summary>As glTF wants. What was converted from an older format still has them in sRGB.</summary>
-    public bool HasLinearColors { get; set; } = true;
+    /// <summary>Converted from FBX or OBJ: its colours are sRGB, not linear, and it has a <see cref="SharedSkin"/>.</summary>
+    public bool IsFromOlderFormat { get; set; }
 
     /// <inheritdoc cref="ModelFile.StandsAlone"/>
     public bool StandsAlone => _origin.StandsAlone;
@@ -63,7 +63,7 @@ internal sealed class GltfFile
     public Color ToColor(Vector4 given)
     {
         var color = new Color(given.X, given.Y, given.Z, given.W);
-        return HasLinearColors ? color.Gamma : color;
+        return IsFromOlderFormat ? color : color.Gamma;
     }
 
     /// <summary>Null for a texture that has none.</summary>

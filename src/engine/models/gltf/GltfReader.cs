@@ -27,7 +27,7 @@ internal sealed class GltfReader
         var source = file.Open();
         cancellation.ThrowIfCancellationRequested();
         var materials = new GltfMaterials(source, file, cancellation);
-        return new GltfReader(name, file, materials).Read(source, file.Placement);
+        return new GltfReader(name, file, materials).Read(source, file);
     }
 
     /// <summary>A matrix may slant or flatten, which objects cannot do; they come as near as they can.</summary>
@@ -41,12 +41,12 @@ internal sealed class GltfReader
         return new AffineTransform(scale, float.IsFinite(rotation.W) ? rotation : Quaternion.Identity, matrix.Translation);
     }
 
-    private Model Read(Gltf.ModelRoot source, Matrix4x4 placement)
+    private Model Read(Gltf.ModelRoot source, GltfFile file)
     {
         var top = (source.DefaultScene ?? source.LogicalScenes.FirstOrDefault())?.VisualChildren
             ?? source.LogicalNodes.Where(node => node.VisualParent == null);
         foreach (var node in top)
-            AddNode(node, _root, placement.IsIdentity ? node.LocalTransform : node.LocalMatrix * placement);
+            AddNode(node, _root, file.Placement.IsIdentity ? node.LocalTransform : node.LocalMatrix * file.Placement);
         foreach (var (node, plan) in _plans.Where(entry => entry.Key.Mesh != null))
         {
             if (node.GetGpuInstancing() is not { Count: > 0 } instances) AddRenderer(node, plan);
@@ -56,6 +56,9 @@ internal sealed class GltfReader
         }
         if (_plans.Count == 0 && source.LogicalMaterials.Count == 0) throw new InvalidDataException("It holds no objects.");
         if (_shown.Count == 0 && _plans.Keys.Any(node => node.Mesh != null)) throw new InvalidDataException(ModelReaders.NoFaces);
+        if (file.IsFromOlderFormat)
+            SharedSkin.Rebind(_plans.Where(entry => _shown.ContainsKey(entry.Value))
+                .OrderBy(entry => entry.Key.Mesh.LogicalIndex).Select(entry => (entry.Value, _shown[entry.Value])));
         var paths = new Dictionary<Gltf.Node, string?>();
         var clips = GltfClips.Read(source, _budget, node =>
             paths.TryGetValue(node, out var path) ? path : paths[node] = _plans.GetValueOrDefault(node)?.PathBelow(_root));
