@@ -7,6 +7,9 @@ internal static class ModelReaders
 {
     public const string NoFaces = "It holds only points or lines. Export it with faces.";
 
+    /// <summary>For what the counts do not foresee: a file must not keep the others from being read.</summary>
+    private static readonly TimeSpan TimeLimit = TimeSpan.FromSeconds(90);
+
     public static IReadOnlyList<string> Endings { get; } = [".glb", ".gltf", ".fbx", ".obj"];
 
     /// <summary>Blocks. Called from any thread.</summary>
@@ -17,11 +20,17 @@ internal static class ModelReaders
         var data = file.Read();
         if (data.Length == 0) throw new InvalidDataException("It is empty.");
         if (data.Length > Model.LargestFile) throw new InvalidDataException($"It is larger than {Model.LargestFile >> 20} MB.");
+        using var limit = CancellationTokenSource.CreateLinkedTokenSource(cancellation);
+        limit.CancelAfter(TimeLimit);
         try
         {
-            var model = GltfReader.Read(Path.GetFileNameWithoutExtension(file.Name), AsPlainGltf(file, data, cancellation), cancellation);
+            var model = GltfReader.Read(Path.GetFileNameWithoutExtension(file.Name), AsPlainGltf(file, data, limit.Token), limit.Token);
             if (model.Meshes.Count == 0 && model.Clips.Count == 0) Log.Warning($"The model {file.Name} has no faces, so it shows nothing.");
             return model;
+        }
+        catch (OperationCanceledException) when (!cancellation.IsCancellationRequested)
+        {
+            throw new InvalidDataException("Reading it takes too long.");
         }
         catch (JsonException failure) { throw new InvalidDataException("It is no glTF file, or a damaged one.", failure); }
         catch (Exception failure) when (failure is not (InvalidDataException or OperationCanceledException))

@@ -69,7 +69,8 @@ public sealed class ModelsFromToolsTest : IDisposable
     public void Draco_is_unpacked()
     {
         // The triangle (0, 0, 0), (1, 0, 0), (0, 2, 0).
-        const string packed = "RFJBQ08CAgEBAAAAAwEAAQAAAQf/AREB/wAAAQAJAwAAAgEBAQAMB1UVH60qA/Vvgf8HAAD+HwAAIAAAAAD/BwAAAAAAAAAAAAAAAAAAAAAAQAs=";
+        const string packed = "RFJBQ08CAgEBAAAAAwEAAQAAAQf/AREB/wAAAQAJAwAAAgEBAQAMB1UV"
+            + "H60qA/Vvgf8HAAD+HwAAIAAAAAD/BwAAAAAAAAAAAAAAAAAAAAAAQAs=";
         var sail = Read(_file.Write($$"""
             "extensionsUsed": ["KHR_draco_mesh_compression"], "extensionsRequired": ["KHR_draco_mesh_compression"],
             "scene": 0, "scenes": [{ "nodes": [0, 1] }], "nodes": [{ "name": "Sail", "mesh": 0 }, { "name": "Mast" }],

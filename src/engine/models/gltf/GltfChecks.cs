@@ -13,7 +13,7 @@ internal static class GltfChecks
     public const string Draco = "KHR_draco_mesh_compression";
     public const string OtherVersion = "It is not glTF 2.0. Export it again in that version.";
 
-    private const int MostTokens = 2_000_000, MostLevels = 128, MostChannels = 20_000;
+    private const int MostTokens = 2_000_000, MostLevels = 128, MostChannels = 20_000, MostSparseValues = 2_000_000;
 
     private static readonly (string List, int Most, string Things)[] Lists =
     [
@@ -62,7 +62,7 @@ internal static class GltfChecks
 
     private static void CheckCounts(JsonObject accessor)
     {
-        if ((int?)accessor["count"] is not >= 0 || (int?)accessor["sparse"]?["count"] > (int?)accessor["count"])
+        if ((int?)accessor["count"] is not ({ } count and >= 0) || (int?)accessor["sparse"]?["count"] > Math.Min(count, MostSparseValues))
             throw new InvalidDataException("It is damaged: a list has an impossible length.");
     }
 

@@ -58,7 +58,7 @@ internal sealed class GltfFile
     public static bool IsBinary(ReadOnlySpan<byte> data) => data.StartsWith("glTF"u8);
 
     /// <summary>Names end up in paths and in the log.</summary>
-    public static string Shorten(string name) => name.Length > LongestName ? name[..LongestName] : name;
+    public static string Shorten(string name) => string.Concat(name.Take(LongestName)).ReplaceLineEndings(" ");
 
     public Color ToColor(Vector4 given)
     {

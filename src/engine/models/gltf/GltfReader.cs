@@ -14,10 +14,10 @@ internal sealed class GltfReader
     private readonly Dictionary<Gltf.Node, ObjectPlan> _plans = [];
     private readonly Dictionary<ObjectPlan, Mesh> _shown = [];
 
-    private GltfReader(string name, GltfFile file, GltfMaterials materials)
+    private GltfReader(string name, GltfFile file, GltfMaterials materials, CancellationToken cancellation)
     {
         _root = new ObjectPlan(name);
-        _budget = new ModelBudget(file.StandsAlone);
+        _budget = new ModelBudget(file.StandsAlone, cancellation);
         _meshes = new GltfMeshes(file, _budget);
         _materials = materials;
     }
@@ -27,7 +27,7 @@ internal sealed class GltfReader
         var source = file.Open();
         cancellation.ThrowIfCancellationRequested();
         var materials = new GltfMaterials(source, file, cancellation);
-        return new GltfReader(name, file, materials).Read(source, file);
+        return new GltfReader(name, file, materials, cancellation).Read(source, file);
     }
 
     /// <summary>A matrix may slant or flatten, which objects cannot do; they come as near as they can.</summary>
