@@ -14,6 +14,7 @@ Subject[] subjects =
     new("sound", "", "mixing the voices of a room", _ => MixingBench.Run()),
     new("video", "", "playing a 720p film", _ => VideoBench.Run()),
     new("netcode", "[PEOPLE SPEAKING SECONDS]", "a server that passes on the poses and words of hundreds", RoomLoad.Run),
+    new("flood", "[WORD]", "what honest guests feel of one who floods", words => FloodBench.Run(words.FirstOrDefault(""))),
     new("drawing", "[ROOM]", "a frame with more and more people in view", DrawingBench.Run),
     new("rooms", "[ROOM]", "a frame of each room from all sides, with pictures", RoomsBench.Run),
     new("files", "[FOLDER]", "reading and showing the models and PDF files of a folder, with contact sheets", FilesBench.Run),
@@ -38,6 +39,9 @@ switch (args)
         return 0;
     case ["bots", var count, var port]: // A process of clients for the room server of "players".
         Bots.Run(int.Parse(count), ushort.Parse(port));
+        return 0;
+    case ["flooder", var kind, var port]: // The harmful guest of "flood".
+        Flooder.Run(kind, ushort.Parse(port));
         return 0;
     case [var name, .. var words] when Array.Find(subjects, subject => subject.Name == name) is { } subject:
         Console.WriteLine($"== {subject.Name}: {subject.Measures}");

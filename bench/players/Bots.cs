@@ -52,6 +52,19 @@ internal static class Bots
         while (NetworkClient.LocalPlayer == null && NetworkClient.Active) await Task.Yield();
     }
 
+    /// <summary>A room server, or a process of this program, with a data folder and a log of its own.</summary>
+    public static Child StartProcess(string name, string folder, IReadOnlyDictionary<string, string> addresses, string program,
+        string[] arguments)
+    {
+        var variables = new Dictionary<string, string>(addresses)
+        {
+            ["KOVRA_NET_ADDRESS"] = "127.0.0.1",
+            ["KOVRA_DATA_FOLDER"] = Path.Combine(folder, name),
+            ["KOVRA_PILOT"] = "1",
+        };
+        return new Child(name, folder, Programs.Command(program, arguments, variables));
+    }
+
     private static void Walk(World world, int number, float seconds)
     {
         // Straight into the room and round again, so that they do not gather in one corner.

@@ -41,13 +41,7 @@ internal sealed class FullRoomBench(World world, Child server)
 
             Child Start(string name, string program, params string[] arguments)
             {
-                var variables = new Dictionary<string, string>(servers.Addresses)
-                {
-                    ["KOVRA_NET_ADDRESS"] = "127.0.0.1",
-                    ["KOVRA_DATA_FOLDER"] = Path.Combine(folder.FullName, name),
-                    ["KOVRA_PILOT"] = "1",
-                };
-                children.Add(new Child(name, folder.FullName, Programs.Command(program, arguments, variables)));
+                children.Add(Bots.StartProcess(name, folder.FullName, servers.Addresses, program, arguments));
                 return children[^1];
             }
         }

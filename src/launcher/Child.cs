@@ -38,6 +38,16 @@ public sealed class Child : IDisposable
     /// <summary>On all cores together, since it started.</summary>
     public TimeSpan ProcessorTime => _process.TotalProcessorTime;
 
+    /// <summary>Bytes that it holds in RAM now.</summary>
+    public long Memory
+    {
+        get
+        {
+            _process.Refresh();
+            return _process.WorkingSet64;
+        }
+    }
+
     public string LogText
     {
         get

@@ -16,7 +16,7 @@ public sealed class NetworkConnection
         Id = id;
         Place = place;
         Inbox = new Inbox(session.Clock);
-        LogQuota = new LogQuota(ToString(), linesAtOnce: 500, linesPerSecond: 2);
+        LogQuota = new LogQuota(ToString(), linesAtOnce: 200, linesPerSecond: 2);
     }
 
     /// <summary>Never used again while the server runs.</summary>

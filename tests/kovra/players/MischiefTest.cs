@@ -59,7 +59,7 @@ public class MischiefTest
             room.Frames();
         }
         eve.Leave();
-        Assert.InRange(log.Lines.Count, 1, 600);
+        Assert.InRange(log.Lines.Count, 1, 300);
         Assert.Equal(1, log.Count("Too many lines for connection 1"));
         Assert.Equal(1, log.Count("left. 0 in the room."));
     }
