@@ -62,12 +62,14 @@ internal static class FloodBench
         StepFor(Length);
 
         var answers = guests.SelectMany(static guest => guest.Answers).Order().ToList();
+        var median = answers[answers.Count / 2];
+        var p99 = answers[answers.Count * 99 / 100];
         var cores = (server.ProcessorTime - processor) / Length;
         var grown = (server.Memory - memory) / 1e6;
         var logged = (new FileInfo(server.LogFile).Length - logSize) / 1e3;
         var stayed = guests.Count(static guest => guest.Losses == 0);
         var newcomer = Enter().Losses == 0 ? "at once" : "failed";
-        Console.WriteLine($"{kind,-30}  {answers[answers.Count / 2],7:F0} ms {answers[answers.Count * 99 / 100],4:F0} ms {answers[^1],4:F0} ms"
+        Console.WriteLine($"{kind,-30}  {median,7:F0} ms {p99,4:F0} ms {answers[^1],4:F0} ms"
             + $"  {$"{stayed} of {Guests}",9}  {newcomer,8}  {cores,10:F2}  {grown,4:F0} MB  {logged,8:F0} KB  {flooder.Ask(""),6}");
         foreach (var guest in guests) guest.Dispose();
 
@@ -110,8 +112,8 @@ internal static class FloodBench
             Entry = Bots.Enter(world, DemoPerson.Jonas, port);
             var manager = MultiPlatformNetworkManager.singleton!;
             manager.OnClientDisconnectAction += () => Losses++;
-            manager.NewClientTransport = static () =>
-                new ClientTransport(static (address, own) => new NarrowPort(new UdpPort(address, own), BytesPerSecond), TimeProvider.System);
+            manager.NewClientTransport = static () => new ClientTransport(
+                static (address, own) => new NarrowPort(new UdpPort(address, own), BytesPerSecond), TimeProvider.System);
         }
 
         public Task Entry { get; }

@@ -19,13 +19,16 @@ public sealed class Servers : IDisposable
     private readonly Child _backend;
 
     /// <summary>Comes back when all services answer. Room servers start when somebody knocks.</summary>
-    /// <param name="folder">For their logs.</param>
+    /// <param name="folder">For their logs, and the key of the room servers.</param>
     /// <param name="throwaway">With the demo data alone and on any ports, leaving the user's own accounts and usual ports alone.</param>
     /// <param name="roomOnTrial">Takes the place of the first demo room.</param>
     public Servers(string folder, bool throwaway, string? roomOnTrial = null)
     {
         _folder = folder;
         _throwaway = throwaway;
+        var keyFile = Path.Combine(folder, "server-key.pem");
+        Addresses["KOVRA_SERVER_KEY_FILE"] = keyFile;
+        Addresses["KOVRA_SERVER_PUBLIC_KEY"] = ServerKeyFile.ReadOrMake(keyFile);
         Rooms = new RoomServers(folder, Addresses);
         try
         {
