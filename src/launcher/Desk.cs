@@ -14,7 +14,8 @@ public static class Desk
     /// <summary>Whoever chooses a display or steers the client by its pilot has no use for the tour.</summary>
     private static bool NobodyIsThere => VirtualScreen.IsNeeded && !IsSet("KOVRA_DISPLAY") && !IsSet("KOVRA_PILOT");
 
-    public static int Start()
+    /// <param name="device">The kind that the window plays; without one, what the environment says.</param>
+    public static int Start(string? device = null)
     {
         if (NobodyIsThere)
         {
@@ -23,15 +24,15 @@ public static class Desk
             return Tour.Take();
         }
         using var claim = Claim("servers");
-        if (claim == null) return Join();
+        if (claim == null) return Join(device);
 
         using var servers = new Servers(Folder, throwaway: false);
         File.WriteAllLines(AddressFile, servers.Addresses.Select(address => $"{address.Key}={address.Value}"));
         Say($"\n{servers.Accounts}\n\n\"./run --join\" in another terminal opens a second window. All logs are in {Folder}.\n");
-        return OpenWindow("client", new(servers.Addresses));
+        return OpenWindow("client", WithDevice(new(servers.Addresses), device));
     }
 
-    public static int Join()
+    public static int Join(string? device = null)
     {
         using (var claim = Claim("servers"))
             if (claim != null || !File.Exists(AddressFile))
@@ -40,7 +41,7 @@ public static class Desk
         foreach (var person in (DemoPerson[])[DemoPerson.Jonas, DemoPerson.Sara, DemoPerson.David])
         {
             using var claim = Claim(person.Name);
-            if (claim != null) return JoinAs(person);
+            if (claim != null) return JoinAs(person, device);
         }
         throw new LaunchException("Every demo person has a window already.");
     }
@@ -86,17 +87,23 @@ public static class Desk
         return client.ExitCode;
     }
 
-    private static int JoinAs(DemoPerson person)
+    private static int JoinAs(DemoPerson person, string? device)
     {
         // Begins signed out each time, whoever used this window last.
         var data = Path.Combine(Folder, person.Name.ToLowerInvariant());
         if (Directory.Exists(data)) Directory.Delete(data, recursive: true);
         var settings = File.ReadLines(AddressFile).Select(line => line.Split('=', 2)).ToDictionary(pair => pair[0], pair => pair[1]);
         settings["KOVRA_DATA_FOLDER"] = data;
-        using var visitor = new Visitor(person, Folder, settings);
+        using var visitor = new Visitor(person, Folder, WithDevice(settings, device));
         visitor.SignIn();
         Say($"{person.Name} is signed in. Enter the same space in both windows to meet.");
         return visitor.Process.WaitForEnd();
+    }
+
+    private static Dictionary<string, string> WithDevice(Dictionary<string, string> settings, string? device)
+    {
+        if (device != null) settings["KOVRA_DEVICE"] = device;
+        return settings;
     }
 
     /// <summary>None while another launcher holds it. The system lets go when that ends, however it ends.</summary>

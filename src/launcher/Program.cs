@@ -3,6 +3,7 @@ using Kovra.Launcher;
 const string Usage = """
     ./run            Kovra with its services and a server for each space in use; closing the window ends them all
     ./run --join     another window, signed in as another demo person, while Kovra runs
+    ./run headset    the same in a simulated headset, or with "phone" on a phone; also as in "./run --join phone"
     ./run tour       two demo people sign in and meet under a virtual screen, and leave pictures of it
     ./run tour NAME  only that chapter of the tour, as in "./run tour atrium"
     ./run try NAME   a room of your own in the place of the Atrium; see docs/make-a-room.md
@@ -16,8 +17,10 @@ try
     return args switch
     {
         ["content", .. var rest] => Programs.BuildContent(rest),
-        [] => WithContent(Desk.Start),
+        [] => WithContent(() => Desk.Start()),
+        [var device and ("phone" or "headset")] => WithContent(() => Desk.Start(device)),
         ["--join" or "join"] => Desk.Join(),
+        ["--join" or "join", var device and ("phone" or "headset")] => Desk.Join(device),
         ["tour", .. var chapters] => WithContent(() => Tour.Take(chapters)),
         ["try", var room] => WithContent(() => Desk.Try(room)),
         ["gallery"] => WithContent(() => Desk.OpenWindow("gallery", new() { ["KOVRA_SCENE"] = "Gallery" })),
