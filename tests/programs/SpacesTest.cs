@@ -1,6 +1,7 @@
 using System.Net.Http.Json;
 using System.Net.NetworkInformation;
 using System.Text.Json.Nodes;
+using System.Text.RegularExpressions;
 using Kovra.Launcher;
 
 namespace Kovra.Tests;
@@ -61,8 +62,9 @@ public sealed class SpacesTest
             var second = door.Open();
             Assert.NotSame(first, second);
 
+            // Her client knocks again by itself. Whether it is still trying when the server is up depends on the machine.
             second.Kill();
-            await Until(() => second.LogText.Split("Mina Rahimi came in").Length == 4);
+            await Until(() => Regex.Count(second.LogText, "is open on port") == 3);
         }
         Assert.DoesNotContain(IPGlobalProperties.GetIPGlobalProperties().GetActiveUdpListeners(), listener => listener.Port == port);
     }
