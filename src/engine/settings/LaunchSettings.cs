@@ -42,7 +42,7 @@ public sealed record LaunchSettings
 
     [Setting("KOVRA_MICROPHONES", "Microphones to simulate in place of the machine's own: names with a sound file or a tone in "
         + "hertz, as in `Desk=voice.wav;Headset=440`. `@16000,8000` after it lists the only rates that it takes to, "
-        + "`@44100!` the one that it records at whatever is wished for.")]
+        + "`@44100!` the one that it records at whatever is wished for. `none` for a machine without any.")]
     public string Microphones { get; init; } = "";
 
     // ---- the network ----

@@ -21,4 +21,8 @@ public static class Microphones
         var world = World.Current;
         Recorder.Of(world).Microphones = SimulatedMicrophones.Parse(microphones, world.Clock);
     }
+
+    /// <summary>Pulls out all simulated microphones, or plugs them in again.</summary>
+    public static void SimulateUnplugged(bool unplugged) =>
+        (Recorder.Of(World.Current).Microphones as SimulatedMicrophones)?.AreUnplugged = unplugged;
 }

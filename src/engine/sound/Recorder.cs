@@ -16,9 +16,12 @@ internal sealed class Recorder : IDisposable
 
     public static Recorder Of(World world) => world.Service(static world => new Recorder(world, MicrophonesOf(world)));
 
-    private static IMicrophones MicrophonesOf(World world) => world.Settings.Microphones is { Length: > 0 } simulated
-        ? SimulatedMicrophones.Parse(simulated, world.Clock)
-        : new SystemMicrophones();
+    private static IMicrophones MicrophonesOf(World world) => world.Settings.Microphones switch
+    {
+        "" => new SystemMicrophones(),
+        "none" => new SimulatedMicrophones([], world.Clock),
+        var simulated => SimulatedMicrophones.Parse(simulated, world.Clock),
+    };
 
     public IMicrophones Microphones { get; set; }
 

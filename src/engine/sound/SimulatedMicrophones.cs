@@ -13,15 +13,18 @@ internal sealed record SimulatedMicrophone(string Name, SoundClip? Sound, float 
 /// <summary>Stands in for the microphones of the machine.</summary>
 internal sealed class SimulatedMicrophones(IReadOnlyList<SimulatedMicrophone> microphones, Clock clock) : IMicrophones
 {
-    public int State => 0;
-    public IReadOnlyList<string> Names { get; } = [.. microphones.Select(microphone => microphone.Name)];
+    private readonly string[] _names = [.. microphones.Select(microphone => microphone.Name)];
+
+    public bool AreUnplugged { get; set; }
+    public int State => AreUnplugged ? 1 : 0;
+    public IReadOnlyList<string> Names => AreUnplugged ? [] : _names;
 
     public ICapture? Open(string name, int rate)
     {
         if (microphones.FirstOrDefault(microphone => microphone.Name == name) is not { } microphone) return null;
         if (microphone.Insists) rate = microphone.Rates[0];
         else if (microphone.Rates.Length > 0 && !microphone.Rates.Contains(rate)) return null;
-        return new Capture(microphone, rate, clock);
+        return new Capture(this, microphone, rate, clock);
     }
 
     /// <summary>Reads what <see cref="Kovra.Engine.Microphones.Simulate"/> describes; an entry that makes no sense is left out.</summary>
@@ -59,7 +62,7 @@ internal sealed class SimulatedMicrophones(IReadOnlyList<SimulatedMicrophone> mi
         return new SimulatedMicrophone(name, SoundFile.Decode(name, File.ReadAllBytes(heard)), 0, rates, insists);
     }
 
-    private sealed class Capture(SimulatedMicrophone microphone, int rate, Clock clock) : ICapture
+    private sealed class Capture(SimulatedMicrophones all, SimulatedMicrophone microphone, int rate, Clock clock) : ICapture
     {
         private const float ToneStrength = 0.3f;
         private readonly double _start = clock.UnscaledNow;
@@ -74,7 +77,7 @@ internal sealed class SimulatedMicrophones(IReadOnlyList<SimulatedMicrophone> mi
             var count = (int)Math.Min(due, samples.Length);
             for (var i = 0; i < count; i++) samples[i] = Heard(_taken + i);
             _taken += count;
-            return count;
+            return all.AreUnplugged ? 0 : count;
         }
 
         private float Heard(long sample)

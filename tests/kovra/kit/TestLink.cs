@@ -34,6 +34,7 @@ public sealed class TestLink(TestNetwork network, ushort port)
         private readonly PriorityQueue<(byte[] Buffer, int Size), (long Due, long Order)> _inFlight = new();
         private readonly Random _random = new(seed);
         private readonly byte[] _arrived = new byte[Packet.Size];
+        private double _busyUntil;
 
         /// <summary>The share of packets that are lost, 0 to 1.</summary>
         public double Loss { get; set; }
@@ -42,16 +43,19 @@ public sealed class TestLink(TestNetwork network, ushort port)
         /// <summary>Up to so much is added to the delay, so that packets overtake each other.</summary>
         public double JitterSeconds { get; set; }
 
+        /// <summary>Of a narrow link, which queues a quarter of a second and drops the rest; 0 for no limit.</summary>
+        public double BitsPerSecond { get; set; }
+
         /// <summary>Of all packets so far, the lost ones too.</summary>
         public long Bytes { get; private set; }
 
         internal void Add(ReadOnlySpan<byte> packet)
         {
             Bytes += packet.Length;
-            if (_random.NextDouble() < Loss) return;
+            if (_random.NextDouble() < Loss || Queue(packet.Length) is not { } queued) return;
             var buffer = ArrayPool<byte>.Shared.Rent(Packet.Size);
             packet.CopyTo(buffer);
-            var delay = DelaySeconds + JitterSeconds * _random.NextDouble();
+            var delay = queued + DelaySeconds + JitterSeconds * _random.NextDouble();
             _inFlight.Enqueue((buffer, packet.Length), (time.GetTimestamp() + (long)(delay * time.TimestampFrequency), Bytes));
         }
 
@@ -64,6 +68,17 @@ public sealed class TestLink(TestNetwork network, ushort port)
             next.Buffer.AsSpan(0, next.Size).CopyTo(packet);
             ArrayPool<byte>.Shared.Return(next.Buffer);
             return true;
+        }
+
+        /// <summary>Seconds until the packet is through; null when the queue is full.</summary>
+        private double? Queue(int bytes)
+        {
+            const int HeaderBytes = 28;
+            if (BitsPerSecond == 0) return 0;
+            var now = (double)time.GetTimestamp() / time.TimestampFrequency;
+            if (_busyUntil - now > 0.25) return null;
+            _busyUntil = Math.Max(_busyUntil, now) + 8 * (bytes + HeaderBytes) / BitsPerSecond;
+            return _busyUntil - now;
         }
     }
 

@@ -156,6 +156,7 @@ public sealed class TestRoom : IDisposable
             Device = device,
             Display = DisplayKind.None,
             Sound = "",
+            Microphones = "none",
             Backend = _backend,
             Content = Nowhere,
             Room = _room ?? "",
