@@ -6,6 +6,8 @@ internal static class Icons
     public const int Pixels = 96;
 
     private const string Eye = "M2.5 12 Q12 -0.5 21.5 12 Q12 24.5 2.5 12 Z";
+    private const string Microphone =
+        "M9 6.5 A3 3 0 0 1 15 6.5 V11 A3 3 0 0 1 9 11 Z M5.5 11 A6.5 6.5 0 0 0 18.5 11 M12 17.5 V20.5";
 
     private static readonly Dictionary<string, string> Lines = new()
     {
@@ -29,6 +31,8 @@ internal static class Icons
         ["message"] = "M6 5 H18 Q20 5 20 7 V14 Q20 16 18 16 H12 L8 19.5 V16 H6 Q4 16 4 14 V7 Q4 5 6 5 Z M8.5 10.5 H15.5",
         ["display"] = $"{Box(3.5f, 5, 17, 11)} M12 16 V19.5 M8.5 19.5 H15.5",
         ["sound"] = "M4 9.5 H7.5 L12 5.5 V18.5 L7.5 14.5 H4 Z M15.3 9.5 Q17 12 15.3 14.5 M18 7 Q22 12 18 17",
+        ["microphone"] = Microphone,
+        ["microphone-off"] = $"{Microphone} M4 3.5 L20 19.5",
         ["globe"] = $"{Ring(12, 12, 8.5f)} M3.5 12 H20.5 M12 3.5 Q4.5 12 12 20.5 Q19.5 12 12 3.5",
         ["info"] = $"{Ring(12, 12, 8.5f)} M12 11.5 V16 M12 8 V8.1",
         ["busy"] = "M12 3.5 A8.5 8.5 0 1 1 3.5 12",

@@ -16,6 +16,7 @@ public static class RoomWarmUp
         {
             shipped.Load<Template>(SessionTemplate)?.Prepare();
             CodeWarmUp.Translate(typeof(NetworkManager).Assembly, typeof(RoomWarmUp).Assembly);
+            VoiceOpusCodec.WarmUp();
         }, TaskCreationOptions.LongRunning);
     }
 }

@@ -1,22 +1,287 @@
 using Kovra.Engine;
 using Kovra.Netcode;
 
-/// <summary>The voice of one player. So far only what face and name tag read of it: no sound travels yet.</summary>
-public sealed class NetworkVoiceChat : NetworkComponent
+/// <summary>
+/// The voice of one person. The owner's copy records and sends it, the server's copy relays it, and every other copy plays it
+/// if its listener may hear it. Each copy makes only the parts that it needs, so the server holds no buffers and no codecs.
+/// </summary>
+[Requires(typeof(SoundSource))]
+public sealed partial class NetworkVoiceChat : NetworkComponent
 {
-    /// <summary>How loud the voice is, and its low, middle and high shares; each from 0 to 1.</summary>
-    [NotInScenes] public float LipSyncLevel { get; set; }
-    [NotInScenes] public float LipSyncLowBand { get; set; }
-    [NotInScenes] public float LipSyncMidBand { get; set; }
-    [NotInScenes] public float LipSyncHighBand { get; set; }
+    private const double SecondsPerRangeCheck = 0.1;
+    private const double SecondsForMuteEcho = 5;
 
-    [NotInScenes] public bool IsMuted { get; private set; }
+    private readonly LipSyncLevels _lipSync = new();
+    private readonly VoiceRelayLimit _relayLimit = new(packetsPerSecond: 60);
+    private LocalVoice? _local;
+    private VoiceZoneReporter? _zones;
+    private VoiceReceiver? _receiver;
+    private VoicePlayback? _playback;
+    private volatile bool _isPlaybackAllowed = true;
+    private double _nextRangeCheck;
+    private double _muteAwaitedUntil;
 
+    [Synced(Hook = nameof(OnMutedChanged))] private partial bool isMuted { get; set; }
+
+    /// <summary>Every raw frame of the microphone, also while muted or suppressed. Another thread needs it handed over.</summary>
+    public static VoiceFrameEvent LocalPcmFrame => OfWorld.LocalPcmFrame;
+
+    /// <summary>Keeps the microphone from the room, while the user speaks to a character.</summary>
+    public static ref bool SuppressNetworkTransmit => ref OfWorld.SuppressNetworkTransmit;
+
+    /// <summary>That of the person at this client.</summary>
+    public static NetworkVoiceChat? Local => ResolveFrom(NetworkClient.LocalPlayer);
+
+    [NotInScenes] public bool IsMuted => isMuted;
     public SceneEvent<bool> OnMuteStateChanged { get; } = new();
 
-    public static void RefreshAllSpatialSettingsInScene() { }
+    [NotInScenes] public float LipSyncLevel { get => _lipSync.Level; set => _lipSync.Level = value; }
+    [NotInScenes] public float LipSyncLowBand { get => _lipSync.Low; set => _lipSync.Low = value; }
+    [NotInScenes] public float LipSyncMidBand { get => _lipSync.Mid; set => _lipSync.Mid = value; }
+    [NotInScenes] public float LipSyncHighBand { get => _lipSync.High; set => _lipSync.High = value; }
+    [NotInScenes] public bool IsSpeaking => LipSyncLevel > CameraFollow.SpeakingThreshold;
 
-    public void EnsureRemotePlaybackReady() { }
+    /// <summary>Null for a voice that is no person's, such as a bot's.</summary>
+    [NotInScenes] public NetworkBasePlayer? PlayerRoot => field ??= SceneObject.FindInParents<NetworkBasePlayer>(alsoInactive: true);
+    [NotInScenes] public int VoiceZoneId => PlayerRoot?.VoiceZoneId ?? 0;
 
-    public void NotifyVoiceZoneChanged(int oldValue, int newValue) { }
+    /// <summary>For diagnosis: on the owner's copy, the zone whose trigger was entered last.</summary>
+    [NotInScenes] public int EffectiveZoneId => _zones?.LastEnteredZoneId ?? VoiceZoneId;
+
+    [NotInScenes] public bool PlaybackAllowedForLocalListener => _isPlaybackAllowed;
+    [NotInScenes] public bool HasMicrophone => _local is { HasMicrophone: true };
+    [NotInScenes] public int PacketsSent => _local?.PacketsSent ?? 0;
+    [NotInScenes] public int PacketsReceived => _receiver?.PacketsReceived ?? 0;
+    [NotInScenes] public int Underruns => _playback?.Buffer.Underruns ?? 0;
+
+    /// <summary>For the log, where the name of this object would be the same for everybody.</summary>
+    internal string SpeakerName => NetworkObject?.Name ?? Name;
+    internal bool HoldsBackFrames => isMuted || Time.UnscaledNow < _muteAwaitedUntil;
+
+    private static State OfWorld => World.Current.Service<State>();
+
+    public static NetworkVoiceChat? ResolveFrom(NetworkObject? identity) => ResolveFrom(identity.OrNone()?.SceneObject);
+
+    public static NetworkVoiceChat? ResolveFrom(SceneObject? thing) => thing?.FindInChildren<NetworkVoiceChat>(alsoInactive: true);
+
+    /// <summary>For a face or a name tag, which hangs beside the voice or below it.</summary>
+    public static NetworkVoiceChat? ResolveFor(Component part) =>
+        part.SceneObject.FindInParents<NetworkVoiceChat>(alsoInactive: true)
+        ?? ResolveFrom(part.SceneObject.FindInParents<NetworkObject>(alsoInactive: true));
+
+    // ---- speaking ----
+
+    [Command] public partial void CmdSetMute(bool muted);
+    [Command] public partial void CmdSendVoiceOpus(ReadOnlySpan<byte> payload);
+
+    public void StartMicrophone() => _local?.StartMicrophone();
+
+    public void StopMicrophone() => _local?.StopMicrophone();
+
+    public void SwitchMicrophone(string? newDevice)
+    {
+        if (!string.IsNullOrWhiteSpace(newDevice)) _local?.SwitchMicrophone(newDevice);
+    }
+
+    public static void SetLocalLoadTestSyntheticTransmit(bool enabled) => Local?.SetLoadTestSyntheticTransmit(enabled);
+
+    public void SetLoadTestSyntheticTransmit(bool enabled) => _local?.SetSyntheticTransmit(enabled);
+
+    internal void ApplySampleRate(int rateHz)
+    {
+        sampleRate = VoiceOpusCodec.SnapSampleRate(rateHz);
+        ConfigureAudioSource();
+    }
+
+    private void RunCmdSetMute(bool muted) => isMuted = muted;
+
+    private void OnMutedChanged(bool before, bool now)
+    {
+        _muteAwaitedUntil = 0;
+        OnMuteStateChanged.Invoke(now);
+        if (debugLogs) Log.Info($"[Voice] Mute changed: {now} on {SpeakerName}");
+    }
+
+    private void RunCmdSendVoiceOpus(ReadOnlySpan<byte> payload)
+    {
+        var fits = payload.Length >= VoicePacket.PacketHeaderBytes && payload.Length <= maxNetworkMessageBytes;
+        if (fits && _relayLimit.TryPass(Time.UnscaledNow)) RpcReceiveVoiceOpus(payload);
+    }
+
+    // ---- listening ----
+
+    [ClientCall(ExceptOwner = true, Skippable = true)] public partial void RpcReceiveVoiceOpus(ReadOnlySpan<byte> payload);
+
+    /// <summary>Plays one packet as this voice, whichever way it came.</summary>
+    public void ClientProcessVoicePacket(ReadOnlySpan<byte> payload)
+    {
+        if (_receiver == null || !VoicePacket.HasKnownHeader(payload) || IsLocalPlayer && !localLoopbackMonitor) return;
+        _isPlaybackAllowed = IsLocalPlayer || CanLocalPlayerHearSpeaker(this);
+        if (_isPlaybackAllowed) EnqueuePlayback(_receiver.Decode(payload));
+        else if (logDevices) Log.Warning($"[Voice] Blocked from {SpeakerName} (zone/realm filter).");
+    }
+
+    public static bool CanLocalPlayerHearSpeaker(NetworkVoiceChat? speaker) => VoiceAudibility.CanHear(speaker);
+
+    public static void RefreshAllSpatialSettingsInScene()
+    {
+        VoiceSpace.ForgetMode();
+        foreach (var voice in Search.All<NetworkVoiceChat>(alsoInactive: true)) voice.Refresh();
+    }
+
+    public void RefreshAudioSpatialSettings()
+    {
+        if (Find<SoundSource>() is { } source) VoiceSpace.ApplyTo(source, this);
+    }
+
+    public void RefreshPlaybackPermissionForLocalListener()
+    {
+        var listener = IsLocalPlayer ? null : Local;
+        _isPlaybackAllowed = listener == null || CanLocalPlayerHearSpeaker(this);
+        if (listener != null) VoiceZoneDebug.LogPlayback(listener, this);
+    }
+
+    public void EnsureRemotePlaybackReady()
+    {
+        if (IsLocalPlayer || Find<SoundSource>() is not { } source) return;
+        source.Enabled = true;
+        source.Mute = false;
+        if (!source.IsPlaying) source.Play();
+        Refresh();
+    }
+
+    /// <summary>Drops what is queued, and stays silent until the permission is refreshed.</summary>
+    public void StopPlaybackBuffer()
+    {
+        _playback?.Buffer.Clear();
+        _isPlaybackAllowed = IsLocalPlayer;
+    }
+
+    internal void EnqueuePlayback(ReadOnlySpan<float> samples)
+    {
+        if (samples.IsEmpty) return;
+        UpdateLipSyncFromSamples(samples);
+        _playback?.Buffer.Write(samples);
+    }
+
+    internal void UpdateLipSyncFromSamples(ReadOnlySpan<float> samples)
+    {
+        if (!isMuted) _lipSync.UpdateLipSyncFromSamples(samples, sampleRate, Time.Now);
+    }
+
+    private void RunRpcReceiveVoiceOpus(ReadOnlySpan<byte> payload) => ClientProcessVoicePacket(payload);
+
+    private void ConfigureAudioSource()
+    {
+        _playback?.Dispose();
+        _playback = new VoicePlayback(this, Find<SoundSource>()!);
+        RefreshAudioSpatialSettings();
+    }
+
+    private void Refresh()
+    {
+        RefreshAudioSpatialSettings();
+        RefreshPlaybackPermissionForLocalListener();
+    }
+
+    private void CheckRange()
+    {
+        if (Time.UnscaledNow < _nextRangeCheck || !VoiceSpace.Is3D) return;
+        _nextRangeCheck = Time.UnscaledNow + SecondsPerRangeCheck;
+        if (CanLocalPlayerHearSpeaker(this) == _isPlaybackAllowed) return;
+        if (_isPlaybackAllowed) StopPlaybackBuffer();
+        else RefreshPlaybackPermissionForLocalListener();
+    }
+
+    // ---- zones ----
+
+    public void NotifyEnteredZone(VoiceZone zone) => _zones?.Enter(zone);
+
+    public void NotifyExitedZone(VoiceZone zone) => _zones?.Exit(zone);
+
+    public void NotifyVoiceZoneChanged(int oldValue, int newValue)
+    {
+        _zones?.TakeAsReported(newValue);
+        RefreshAudioSpatialSettings();
+        StopPlaybackBuffer();
+        VoiceAudibility.RefreshAllForLocalListener();
+        VoiceZoneDebug.Log($"SYNC zone {oldValue} → {newValue} on {SpeakerName} (local={IsLocalPlayer})");
+        if (debugLogs) Log.Info($"[Voice] Zone id {oldValue} -> {newValue} on {SpeakerName}");
+    }
+
+    // ---- life cycle ----
+
+    protected override void OnCreated() => ClampSettings();
+
+    protected override void OnStartClient()
+    {
+        _receiver = new VoiceReceiver(this);
+        VoiceSpace.AlignVoiceTransformForSpatialAudio(this);
+        ConfigureAudioSource();
+        EnsureRemotePlaybackReady();
+    }
+
+    protected override void OnStartLocalPlayer()
+    {
+        if (debugLogs) Log.Info($"[Voice] OnStartLocalPlayer: {SpeakerName}");
+        _local = new LocalVoice(this);
+        _zones = new VoiceZoneReporter(this);
+        if (OfWorld.MutedIn == SceneObject.World.Scenes.Active) MuteAgain();
+        if (autoStartMic) StartMicrophone();
+    }
+
+    protected override void OnStopLocalPlayer()
+    {
+        if (debugLogs) Log.Info($"[Voice] OnStopLocalPlayer: {SpeakerName}");
+        StopMicrophone();
+        _local = null;
+        _zones = null;
+    }
+
+    // A pooled player comes back as somebody else, and must bring nothing of this voice along.
+    protected override void OnStopClient()
+    {
+        _playback?.Dispose();
+        _playback = null;
+        _receiver = null;
+        _lipSync.Clear();
+    }
+
+    protected override void Tick()
+    {
+        if (_playback == null) return;
+        _lipSync.DecayWhenIdle(Time.Now, Time.Delta);
+        _playback.Tick(IsSpeaking);
+        if (_local == null)
+        {
+            CheckRange();
+            return;
+        }
+        OfWorld.MutedIn = HoldsBackFrames ? SceneObject.World.Scenes.Active : null;
+        _zones?.TryReportVoiceZoneFromPosition();
+        _local.Tick();
+    }
+
+    protected override void LateTick()
+    {
+        if (_playback != null) VoiceSpace.FollowSpeaker(this);
+    }
+
+    protected override void OnDisabled() => StopMicrophone();
+
+    protected override void OnDestroyed() => _playback?.Dispose();
+
+    // A reconnect brings a new player, which is not muted. Whoever had muted must not be overheard for that.
+    private void MuteAgain()
+    {
+        _muteAwaitedUntil = Time.UnscaledNow + SecondsForMuteEcho;
+        CmdSetMute(true);
+    }
+
+    private sealed class State
+    {
+        public readonly VoiceFrameEvent LocalPcmFrame = new();
+        public bool SuppressNetworkTransmit;
+        public Scene? MutedIn;
+    }
 }

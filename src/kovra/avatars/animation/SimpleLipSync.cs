@@ -46,8 +46,7 @@ public sealed class SimpleLipSync : Behaviour
         _jawShapes.SetWeight(0);
     }
 
-    protected override void OnCreated() =>
-        voiceChat = voiceChat.OrNone() ?? SceneObject.FindInParents<NetworkVoiceChat>(alsoInactive: true);
+    protected override void OnCreated() => voiceChat = voiceChat.OrNone() ?? NetworkVoiceChat.ResolveFor(this);
 
     protected override void OnStarted() => RefreshBlendshapes();
 

@@ -1,0 +1,95 @@
+using System.Numerics;
+using Kovra.Engine;
+
+public enum OwnVoiceState { Heard, HeardInCircle, Muted, Suppressed, NoMicrophone }
+
+/// <summary>Tells the owner at all times whether the room hears them. On a screen it sits at the top; in a headset it floats.</summary>
+[Order(1000)]
+public sealed class VoiceIndicator : FollowsLanguage
+{
+    // Every step redraws the canvas.
+    private const float MeterSteps = 6;
+    private const float MeterFallPerSecond = 3;
+
+    // Below the line of sight, and far enough for the eyes to rest on.
+    private static readonly Vector3 PlaceInHeadset = new(0, -0.42f, 1);
+    private static readonly Vector2 SizeInHeadset = new(640, 144);
+    private const float MetresPerUnit = 0.001f;
+
+    public Button? button;
+    public Image? icon, meter;
+    public Label? words;
+    public Picture? openIcon, mutedIcon;
+
+    private NetworkVoiceChat? _voice;
+    private IHeadsetBody? _headset;
+    private float _level;
+
+    [NotInScenes] public OwnVoiceState State { get; private set; }
+
+    protected override void OnCreated() => _voice = NetworkVoiceChat.ResolveFor(this);
+
+    protected override void OnStarted()
+    {
+        button?.Clicked.AddListener(OnClicked);
+        _headset = SceneObject.FindInParents<IHeadsetBody>();
+        if (_headset != null) MoveIntoRoom();
+    }
+
+    protected override void LateTick()
+    {
+        if (_voice == null) return;
+        if (StateOf(_voice) is var state && state != State)
+        {
+            State = state;
+            Apply();
+        }
+        _level = Math.Max(_voice.LipSyncLevel, _level - MeterFallPerSecond * Time.UnscaledDelta);
+        meter?.FillAmount = MathF.Round(_level * MeterSteps) / MeterSteps;
+        if (_headset?.CameraAnchor is { } eyes) Transform.SetPose(eyes.ToWorldPoint(PlaceInHeadset), eyes.WorldRotation);
+    }
+
+    protected override void Apply()
+    {
+        var (text, color) = State switch
+        {
+            OwnVoiceState.Heard => ("Microphone on", Theme.Accent),
+            OwnVoiceState.HeardInCircle => ("Only this circle hears you", Theme.Accent),
+            OwnVoiceState.Muted => ("You are muted", Theme.Danger),
+            OwnVoiceState.Suppressed => ("The room does not hear you", Theme.WarmAccent),
+            _ => ("No microphone. Plug one in and press here.", Theme.WarmAccent),
+        };
+        var isHeard = State is OwnVoiceState.Heard or OwnVoiceState.HeardInCircle;
+        words?.Text = Texts.Of(text);
+        icon?.Color = color;
+        icon?.Picture = isHeard ? openIcon : mutedIcon;
+        meter?.Transform.Parent?.SceneObject.ActiveSelf = isHeard;
+    }
+
+    private static OwnVoiceState StateOf(NetworkVoiceChat voice)
+    {
+        if (voice.HoldsBackFrames) return OwnVoiceState.Muted;
+        if (!voice.HasMicrophone) return OwnVoiceState.NoMicrophone;
+        if (NetworkVoiceChat.SuppressNetworkTransmit) return OwnVoiceState.Suppressed;
+        return VoiceAudibility.ShouldZonesAllowHearing(0, voice.VoiceZoneId) ? OwnVoiceState.Heard : OwnVoiceState.HeardInCircle;
+    }
+
+    private void OnClicked()
+    {
+        if (State == OwnVoiceState.NoMicrophone)
+        {
+            _voice?.StopMicrophone();
+            _voice?.StartMicrophone();
+        }
+        else _voice?.CmdSetMute(!_voice.IsMuted);
+    }
+
+    private void MoveIntoRoom()
+    {
+        Find<CanvasScaler>()?.DestroyNow();
+        Find<Canvas>()?.Mode = CanvasMode.World;
+        Find<Canvas>()?.PixelsPerUnit = 2;
+        Find<RectTransform>()?.SizeDelta = SizeInHeadset;
+        Transform.LocalScale = new Vector3(MetresPerUnit);
+    }
+}

@@ -1,0 +1,56 @@
+using Kovra.Engine;
+
+/// <summary>Turns the packets of one speaker into samples at the listener's rate. Any of them may be broken on purpose.</summary>
+public sealed class VoiceReceiver(NetworkVoiceChat voice)
+{
+    private VoiceOpusCodec? _codec;
+    private short[] _pcm = [];
+    private float[] _samples = [];
+    private double _nextWarning;
+
+    public int PacketsReceived { get; private set; }
+
+    /// <summary>Valid until the next call; empty when the packet is dropped.</summary>
+    public ReadOnlySpan<float> Decode(ReadOnlySpan<byte> packet)
+    {
+        if (VoicePacket.Codec(packet) != VoicePacket.VoiceCodecOpus)
+        {
+            if (MayWarn()) Log.Warning($"[Voice] Unsupported codec {VoicePacket.Codec(packet)} — Opus only.");
+            return [];
+        }
+        var announced = VoicePacket.SampleCount(packet);
+        var rate = VoicePacket.SampleRate(packet);
+        var opus = packet[VoicePacket.PacketHeaderBytes..];
+        if (announced == 0 || opus.IsEmpty) return [];
+
+        if (_pcm.Length < announced) _pcm = new short[announced];
+        var decoded = EnsureOpusDecoderForRate(rate).Decode(opus, 0, opus.Length, _pcm, 0, announced);
+        if (decoded <= 0)
+        {
+            if (MayWarn()) Log.Warning($"[Voice] Opus decode failed on {voice.SpeakerName} (rate={rate}, frame={announced}).");
+            return [];
+        }
+        Count(decoded, rate);
+        var length = VoiceSamples.ResamplePcm16ToFloat(_pcm.AsSpan(0, decoded), rate, voice.sampleRate, ref _samples);
+        return _samples.AsSpan(0, length);
+    }
+
+    private VoiceOpusCodec EnsureOpusDecoderForRate(int rateHz) =>
+        _codec?.SampleRate == rateHz ? _codec : _codec = VoiceOpusCodec.CreateDecoderOnly(rateHz, 1);
+
+    // Once a second, so that a guest cannot fill the disks of the others.
+    private bool MayWarn()
+    {
+        if (Time.UnscaledNow < _nextWarning) return false;
+        _nextWarning = Time.UnscaledNow + 1;
+        return true;
+    }
+
+    private void Count(int decoded, int rate)
+    {
+        if (++PacketsReceived == 1) Log.Info($"[Voice] First Opus packet received from {voice.SpeakerName}.");
+        else if (voice.logDevices && PacketsReceived % 100 == 0)
+            Log.Info($"[Voice] Received {PacketsReceived} packets on {voice.SpeakerName}.");
+        if (voice.debugLogs) Log.Info($"[Voice] Received Opus: decoded={decoded}, rate={rate}Hz, object={voice.SpeakerName}");
+    }
+}

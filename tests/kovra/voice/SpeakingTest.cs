@@ -1,0 +1,157 @@
+using Kovra.Engine;
+using Kovra.Netcode;
+
+namespace Kovra.Tests;
+
+/// <summary>From a microphone, through the server, to somebody's ears.</summary>
+public sealed class SpeakingTest : IDisposable
+{
+    private static readonly Color Red = new(1, 0, 0), Green = new(0, 1, 0);
+
+    private readonly TestRoom _room = new();
+
+    public void Dispose() => _room.Dispose();
+
+    [Theory]
+    [InlineData("Desk=440", 48000)]
+    [InlineData("Old=440@16000,8000", 16000)]
+    public void The_other_hears_the_microphone_without_a_gap_and_sees_who_speaks(string microphone, int rate)
+    {
+        var mina = _room.EnterSpeaking("Mina", microphone);
+        var jonas = _room.Enter("Jonas");
+        var heard = new Ears(_room, jonas).Listen(3);
+
+        Assert.Equal(rate, mina.Voice().sampleRate);
+        Assert.Equal(VoiceKit.ToneRms, heard.Left, 0.025f);
+        Assert.Equal(heard.Left, heard.Right);
+        Assert.InRange(heard.Quietest, 0.15f, 1);
+        Assert.Equal(0, mina.Voice().PacketsReceived);
+        Assert.Equal(Green, Mark(mina, jonas).Color);
+        Assert.Same(jonas.VoiceOf(mina), mina.SeenBy(jonas).SceneObject.FindInChildren<SimpleLipSync>()!.voiceChat);
+        Assert.Equal("Mina", jonas.Own<SpeakerList>().names!.Text);
+        Assert.Equal(OwnVoiceState.Heard, mina.Own<VoiceIndicator>().State);
+    }
+
+    [Fact]
+    public void Muted_by_the_tablet_no_packet_leaves_and_every_tag_shows_it_until_the_indicator_is_pressed()
+    {
+        var mina = _room.EnterSpeaking();
+        var jonas = _room.Enter("Jonas");
+        mina.Tap(Key.T);
+        mina.Click(mina.Own<VoiceMuteButton>());
+        _room.Until(() => mina.Voice().IsMuted);
+        var sent = mina.Voice().PacketsSent;
+
+        var sara = _room.Enter("Sara");
+        _room.Seconds(1);
+        Assert.Equal(sent, mina.Voice().PacketsSent);
+        Assert.Equal((Red, Red), (Mark(mina, jonas).Color, Mark(mina, sara).Color));
+        Assert.Equal("You are muted", mina.Own<VoiceIndicator>().words!.Text);
+        Assert.False(jonas.Own<SpeakerList>().plate!.Active);
+
+        mina.Click(mina.Own<VoiceIndicator>().button!);
+        _room.Until(() => Mark(mina, sara).Color == Green, mostSeconds: 0.3f);
+        Assert.Equal("Mute", mina.Own<VoiceMuteButton>().Find<Button>()!.Text);
+    }
+
+    [Fact]
+    public void A_character_gets_the_raw_frames_while_the_room_gets_none()
+    {
+        var mina = _room.EnterSpeaking();
+        var jonas = _room.EnterSpeaking("Jonas");
+        var levels = new List<float>();
+        mina.Do(() => NetworkVoiceChat.LocalPcmFrame.AddListener((frame, _, _) => levels.Add(VoiceSamples.ComputeRms(frame))));
+        mina.Do(() => NetworkVoiceChat.SuppressNetworkTransmit = true);
+        var (fromMina, fromJonas) = (mina.Voice().PacketsSent, jonas.Voice().PacketsSent);
+        _room.Seconds(0.5f);
+        Assert.Equal(OwnVoiceState.Suppressed, mina.Own<VoiceIndicator>().State);
+        mina.Voice().CmdSetMute(true);
+        _room.Seconds(0.5f);
+
+        Assert.InRange(levels.Count, 49, 51);
+        Assert.All(levels, level => Assert.Equal(VoiceKit.ToneRms, level, 0.01f));
+        Assert.Equal(fromMina, mina.Voice().PacketsSent);
+        Assert.InRange(jonas.Voice().PacketsSent - fromJonas, 49, 51);
+    }
+
+    [Theory]
+    [InlineData("none")]
+    [InlineData("Odd=440@44100!")]
+    public void Without_a_usable_microphone_one_is_told_so_still_listens_and_can_plug_one_in(string microphones)
+    {
+        if (microphones != "none") _room.ExpectError("Failed to start microphone at an Opus-supported rate: Odd");
+        var mina = _room.EnterSpeaking("Mina", microphones);
+        var jonas = _room.EnterSpeaking("Jonas");
+        Assert.True(new Ears(_room, mina).HearAnything());
+        Assert.Equal(OwnVoiceState.NoMicrophone, mina.Own<VoiceIndicator>().State);
+
+        mina.Do(() => Microphones.Simulate("Headset=300"));
+        mina.Click(mina.Own<VoiceIndicator>().button!);
+        _room.Until(() => jonas.VoiceOf(mina).IsSpeaking, mostSeconds: 0.3f);
+    }
+
+    [Fact]
+    public void A_microphone_that_is_pulled_out_is_reported_and_speaks_again_when_it_is_back()
+    {
+        var mina = _room.EnterSpeaking();
+        var jonas = _room.EnterSpeaking("Jonas");
+        mina.Do(() => Microphones.SimulateUnplugged(true));
+        _room.Seconds(1.1f);
+        Assert.Equal(OwnVoiceState.NoMicrophone, mina.Own<VoiceIndicator>().State);
+        Assert.Equal((false, true), (jonas.VoiceOf(mina).IsSpeaking, mina.VoiceOf(jonas).IsSpeaking));
+
+        mina.Do(() => Microphones.SimulateUnplugged(false));
+        _room.Until(() => jonas.VoiceOf(mina).IsSpeaking, mostSeconds: 1.3f);
+        Assert.Equal(OwnVoiceState.Heard, mina.Own<VoiceIndicator>().State);
+    }
+
+    [Fact]
+    public void The_microphone_of_the_settings_is_opened_and_another_can_take_over_at_another_rate()
+    {
+        var mina = _room.EnterSpeaking("Mina", "Microphone=440@8000;Headset=300", () => ClientSessionManager.MicrophoneDevice = "Headset");
+        var ears = new Ears(_room, _room.Enter("Jonas"));
+        mina.Voice().SwitchMicrophone("Lost");
+        Assert.Equal(48000, mina.Voice().sampleRate);
+        mina.Voice().SwitchMicrophone("microphone");
+        _room.Seconds(0.5f);
+        Assert.Equal((8000, "Microphone"), (mina.Voice().sampleRate, mina.Voice().preferredMicrophone));
+        Assert.Equal(VoiceKit.ToneRms, ears.Listen().Left, 0.03f);
+    }
+
+    [Theory]
+    [InlineData(1)]
+    [InlineData(3)]
+    public void The_load_test_tone_is_fifty_packets_a_second_without_a_microphone(int framesPerPacket)
+    {
+        var (mina, jonas) = (_room.Enter(), _room.Enter("Jonas"));
+        mina.Voice().framesPerPacket = framesPerPacket;
+        NetworkVoiceChat.SetLocalLoadTestSyntheticTransmit(true);
+        Assert.Equal(0.08f / MathF.Sqrt(2), new Ears(_room, jonas).Listen(1.5f).Left, 0.01f);
+        Assert.InRange(mina.Voice().PacketsSent, 99, 101);
+    }
+
+    [Fact]
+    public void After_a_server_restart_both_hear_each_other_again_and_who_was_muted_is_not_overheard()
+    {
+        Person[] people = [_room.EnterSpeaking(), _room.EnterSpeaking("Jonas"), _room.EnterSpeaking("Sara")];
+        var (mina, jonas, sara) = (people[0], people[1], people[2]);
+        sara.Voice().CmdSetMute(true);
+        _room.Seconds(0.2f);
+        _room.Server.Manager.StopServer();
+        _room.Until(() => !people.Any(person => person.IsIn));
+        _room.Server.Manager.StartServer();
+        while (!people.All(person => person.IsIn))
+        {
+            _room.Until(() => people.Any(person => !person.IsIn && person.Do(() => NetworkClient.Connected)));
+            _room.Await(() => people.All(person => person.IsIn || !person.Do(() => NetworkClient.Connected)));
+        }
+        _room.Seconds(1);
+
+        Assert.True(jonas.VoiceOf(mina).IsSpeaking && mina.VoiceOf(jonas).IsSpeaking);
+        Assert.True(new Ears(_room, mina).HearAnything());
+        Assert.Equal((true, 0), (mina.VoiceOf(sara).IsMuted, sara.Voice().PacketsSent));
+    }
+
+    private static Image Mark(Person speaker, Person viewer) =>
+        speaker.SeenBy(viewer).SceneObject.FindInChildren<CameraFollow>()!.VoiceStatusImage!;
+}
