@@ -28,7 +28,7 @@ public sealed class Rehearsal : IDisposable
         {
             ["KOVRA_DATA_FOLDER"] = Path.Combine(Folder, person.Name.ToLowerInvariant()),
             ["KOVRA_SOUND"] = "none",
-            ["KOVRA_MICROPHONES"] = "none",
+            ["KOVRA_MICROPHONES"] = "Quiet microphone=0",
         };
         if (!own.Any(setting => setting.Name == "KOVRA_DISPLAY"))
         {
