@@ -42,7 +42,7 @@ public class DesktopKeysTest
         mina.World.Scenes.Source = new TestSession.EmptyScenes();
         mina.Turn(-30, 200);
         mina.Tap(Key.T);
-        var button = mina.Player.tablet!.FindInChildren<Button>()!;
+        var button = mina.Own<TabletNavigationManager>().exitButton!;
         Assert.Equal("Button_Leave", button.Name);
         mina.Click(button);
         room.Await(() => mina.World.Scenes.Active.Name == "Lobby_Windows");
