@@ -37,7 +37,7 @@ public abstract class Collider : Component
         get
         {
             for (var place = Transform; place != null; place = place.Parent)
-                if (place.SceneObject.Find<RigidBody>() is { IsLive: true } body) return body;
+                if (place.SceneObject.Find<RigidBody>() is { IsLive: true } body && body.Is2D == Is2D) return body;
             return null;
         }
     }
@@ -59,6 +59,8 @@ public abstract class Collider : Component
     }
 
     // ---- kept by the physics of the world ----
+
+    internal bool Is2D => this is Collider2D;
 
     internal PhysicsWorld? Physics { get; private set; }
 
@@ -106,7 +108,7 @@ public abstract class Collider : Component
             _form = MakeForm(stretch);
         }
         if (_form == null) return;
-        _form.Place(toWorld.Translation, rotation);
+        _form.Place(Is2D ? toWorld.Translation with { Z = 0 } : toWorld.Translation, rotation);
         Physics?.Space.Put(_form);
     }
 
@@ -116,7 +118,7 @@ public abstract class Collider : Component
 
     protected sealed override void OnEnabled()
     {
-        Physics = PhysicsWorld.Of(SceneObject.World);
+        Physics = PhysicsWorld.Of(SceneObject.World, Is2D);
         Transform.Moved += OnMoved;
         Note();
     }

@@ -20,6 +20,10 @@ internal sealed class PhysicsWorld : IDisposable
 
     public static PhysicsWorld Of(World world) => world.Service(static world => new PhysicsWorld(world));
 
+    /// <summary>The 2D colliders and bodies have physics of their own, so that they meet only each other.</summary>
+    public static PhysicsWorld Of(World world, bool is2D) =>
+        is2D ? world.Service(static world => new Flat(new PhysicsWorld(world))).Physics : Of(world);
+
     public Space Space { get; } = new();
     public Simulation Simulation { get; } = new();
 
@@ -74,5 +78,10 @@ internal sealed class PhysicsWorld : IDisposable
     {
         try { call(collider); }
         catch (Exception failure) { Log.Error($"{collider}: its shape cannot be used. {failure}"); }
+    }
+
+    private sealed record Flat(PhysicsWorld Physics) : IDisposable
+    {
+        public void Dispose() => Physics.Dispose();
     }
 }

@@ -16,7 +16,7 @@ public enum FrozenAxes
 /// puts the body there, too. Speeds are in metres and radians a second, along and about the axes of the world.
 /// </summary>
 [Order(Collider.First), OnlyOne]
-public sealed class RigidBody : Component
+public class RigidBody : Component
 {
     // What was set while the body was not live, for the moment when it is.
     private Vector3 _velocity, _angularVelocity;
@@ -106,12 +106,14 @@ public sealed class RigidBody : Component
         if (rotation.LengthSquared() is > 0.01f and < 100) Simulated?.TurnTo(Quaternion.Normalize(rotation));
     }
 
+    internal bool Is2D => this is RigidBody2D;
+
     /// <summary>The body in the simulation, while it is live.</summary>
     internal SimulatedBody? Simulated { get; private set; }
 
     protected override void OnEnabled()
     {
-        Simulated = PhysicsWorld.Of(SceneObject.World).Simulation.Add(this);
+        Simulated = PhysicsWorld.Of(SceneObject.World, Is2D).Simulation.Add(this);
         (Simulated.Velocity, Simulated.AngularVelocity) = (_velocity, _angularVelocity);
         NoteColliders();
     }
@@ -119,7 +121,7 @@ public sealed class RigidBody : Component
     protected override void OnDisabled()
     {
         (_velocity, _angularVelocity) = (default, default);
-        PhysicsWorld.Of(SceneObject.World).Simulation.Remove(Simulated!);
+        PhysicsWorld.Of(SceneObject.World, Is2D).Simulation.Remove(Simulated!);
         Simulated = null;
         NoteColliders();
     }

@@ -66,7 +66,7 @@ internal sealed class SimulatedBody
     {
         var form = collider.CurrentForm!;
         var back = Quaternion.Conjugate(_owner.Transform.WorldRotation);
-        var (offset, turn) = (Vector3.Transform(form.Position - _owner.Transform.Position, back), back * form.Rotation);
+        var (offset, turn) = (Vector3.Transform(form.Position - OwnerPosition, back), back * form.Rotation);
         if (collider.Part is { } part && part.Form == form && Vector3.DistanceSquared(part.Offset, offset) < 1e-6f
             && MathF.Abs(Quaternion.Dot(part.Turn, turn)) > 0.99999f) return;
         if (collider.Part == null) _parts.Add(collider);
@@ -128,6 +128,9 @@ internal sealed class SimulatedBody
         Show(Vector3.Lerp(_before.Position, _now.Position, share), Quaternion.Slerp(_before.Rotation, _now.Rotation, share));
     }
 
+    /// <summary>2D bodies all meet in one plane, at whatever depth their objects are shown.</summary>
+    private Vector3 OwnerPosition => _owner.Is2D ? _owner.Transform.Position with { Z = 0 } : _owner.Transform.Position;
+
     /// <summary>The library drops at once what speed a body may not have, so it has to know first what is allowed.</summary>
     private void TakeFreedom()
     {
@@ -137,7 +140,8 @@ internal sealed class SimulatedBody
             _body.MotionType = kind;
             _isChanged = true;
         }
-        var allowed = _owner.IsKinematic ? MotionAxes.All : (MotionAxes)((int)MotionAxes.All & ~(int)_owner.Frozen);
+        var frozen = _owner.Is2D ? _owner.Frozen | RigidBody2D.OutOfPlane : _owner.Frozen;
+        var allowed = _owner.IsKinematic ? MotionAxes.All : (MotionAxes)((int)MotionAxes.All & ~(int)frozen);
         if (_body.AllowedMotion != allowed) _body.AllowedMotion = allowed;
     }
 
@@ -194,7 +198,7 @@ internal sealed class SimulatedBody
     private void Place()
     {
         _isPlacedAnew = false;
-        var (position, rotation) = (_owner.Transform.Position, _owner.Transform.WorldRotation);
+        var (position, rotation) = (OwnerPosition, _owner.Transform.WorldRotation);
         if (!Collider.IsPossible(position, rotation)) return;
         _before = _now = (position, rotation);
         _body.Orientation = rotation;
@@ -219,6 +223,7 @@ internal sealed class SimulatedBody
     private void Show(Vector3 position, Quaternion rotation)
     {
         _isShowing = true;
+        if (_owner.Is2D) position.Z = _owner.Transform.Position.Z;
         _owner.Transform.SetPose(position, rotation);
         _ = _owner.Transform.ToWorld; // Read, so that the next change is told again.
         _isShowing = false;

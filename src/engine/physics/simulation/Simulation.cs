@@ -9,13 +9,14 @@ namespace Kovra.Engine;
 internal sealed class Simulation : IBroadPhaseFilter, INarrowPhaseFilter, IDisposable
 {
     public const float Friction = 0.5f;
+    public const float Gravity = -9.81f;
 
     private readonly List<SimulatedBody> _bodies = [];
     private float _seconds;
 
     public Simulation()
     {
-        Library = new Jitter2.World { Gravity = new JVector(0, -9.81f, 0), BroadPhaseFilter = this, NarrowPhaseFilter = this };
+        Library = new Jitter2.World { Gravity = new JVector(0, Gravity, 0), BroadPhaseFilter = this, NarrowPhaseFilter = this };
     }
 
     public Jitter2.World Library { get; }
