@@ -142,8 +142,8 @@ public sealed class ParticleSystem : Renderer
             _time = 0;
             if (Loop) _owed += Burst;
         }
-        for (; _owed >= 1; _owed--)
-            if (Count < MostParticles) _swarm.Add(MakeParticle());
+        for (; _owed >= 1 && Count < MostParticles; _owed--) _swarm.Add(MakeParticle());
+        _owed = float.IsFinite(_owed) ? _owed % 1 : 0; // What found no room is not given out later.
     }
 
     private Particle MakeParticle()

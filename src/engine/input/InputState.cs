@@ -40,6 +40,10 @@ public sealed class InputState
     public bool MouseWentDown(int button) => _mouse.WentDown(button);
     public bool MouseWentUp(int button) => _mouse.WentUp(button);
 
+    /// <summary>Of all keys and mouse buttons.</summary>
+    public bool IsAnyHeld => _keys.AnyHeld || _mouse.AnyHeld;
+    public bool AnyWentDown => _keys.AnyWentDown || _mouse.AnyWentDown;
+
     /// <summary>Pixels from the lower left corner of the window.</summary>
     public Vector2 MousePosition { get; private set; }
 
@@ -163,6 +167,9 @@ public sealed class InputState
         private readonly bool[] _wentDown = new bool[count];
         private readonly bool[] _wentUp = new bool[count];
         private readonly List<(int Button, bool Down)> _toCome = [];
+
+        public bool AnyHeld => _held.AsSpan().Contains(true);
+        public bool AnyWentDown => _wentDown.AsSpan().Contains(true);
 
         public bool Held(int button) => button >= 0 && button < count && _held[button];
         public bool WentDown(int button) => button >= 0 && button < count && _wentDown[button];

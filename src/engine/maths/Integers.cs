@@ -34,6 +34,9 @@ public readonly record struct IntBounds(IntVector3 Position, IntVector3 Size)
     public IntVector3 Max => new(Position.X + Math.Max(0, Size.X), Position.Y + Math.Max(0, Size.Y), Position.Z + Math.Max(0, Size.Z));
 }
 
+/// <summary>A mode of a screen: pixels and hertz.</summary>
+public readonly record struct ScreenResolution(int Width, int Height, int RefreshRate);
+
 /// <summary>Room kept free along the four sides of a rectangle.</summary>
 public readonly record struct Offsets(int Left, int Right, int Top, int Bottom)
 {

@@ -8,7 +8,7 @@ namespace Kovra.Engine;
 public abstract class Renderer : Component
 {
     private Material[] _sharedMaterials = [];
-    private Material? _own;
+    private Material?[] _own = [];
 
     /// <summary>One for each part of the mesh. Others may use the same ones; changing one changes all who use it.</summary>
     public Material[] SharedMaterials
@@ -28,12 +28,22 @@ public abstract class Renderer : Component
     [NotInScenes]
     public Material? Material
     {
-        get
+        get => OwnMaterial(0);
+        set
         {
-            if (SharedMaterial is not { } shared || shared == _own) return _own = SharedMaterial;
-            return SharedMaterial = _own = new Material(shared);
+            SharedMaterial = value;
+            _own = value == null ? [] : [value, .. _own.Skip(1)];
         }
-        set => SharedMaterial = _own = value;
+    }
+
+    /// <summary>The same for any part of the mesh. Null for a part without a material.</summary>
+    public Material? OwnMaterial(int part)
+    {
+        if (_sharedMaterials.ElementAtOrDefault(part) is not { } shared) return null;
+        if (_own.Length <= part) Array.Resize(ref _own, part + 1);
+        if (_own[part] == shared) return shared;
+        _sharedMaterials = [.. _sharedMaterials]; // Other renderers may have the very same list.
+        return _own[part] = _sharedMaterials[part] = new Material(shared);
     }
 
     /// <summary>Stand in place of the same values of all its materials, for this renderer alone.</summary>

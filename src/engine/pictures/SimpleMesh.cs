@@ -67,6 +67,26 @@ public static class SimpleMesh
         return parts.Fill(new Mesh { Name = "Cylinder" });
     }
 
+    /// <summary>Upright; the height includes its round ends.</summary>
+    public static Mesh Capsule(float radius = 0.5f, float height = 2, int segments = 32)
+    {
+        var parts = new Parts();
+        var ringsOfEnd = Math.Max(1, segments / 4);
+        var rings = 2 * ringsOfEnd + 1;
+        var toEnd = Vector3.UnitY * MathF.Max(0, height / 2 - radius);
+        parts.AddTurned(segments, rings, (turn, rise) =>
+        {
+            // Two halves of a sphere, with the straight part between their rims.
+            var ring = MathF.Round(rise * rings);
+            var isUpper = ring > ringsOfEnd;
+            var (up, across) = MathF.SinCos(((isUpper ? ring - 1 : ring) / ringsOfEnd - 1) * MathF.PI / 2);
+            var (z, x) = MathF.SinCos(turn * MathF.Tau);
+            var normal = new Vector3(x * across, up, z * across);
+            return (normal * radius + (isUpper ? toEnd : -toEnd), normal);
+        });
+        return parts.Fill(new Mesh { Name = "Capsule" });
+    }
+
     private sealed class Parts
     {
         private readonly List<Vector3> _positions = [], _normals = [];

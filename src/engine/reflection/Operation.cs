@@ -5,11 +5,13 @@ namespace Kovra.Engine;
 /// <summary>A public method of a class, called by name.</summary>
 public sealed class Operation
 {
+    private readonly MethodInfo _method;
     private readonly MethodInvoker _invoker;
     private readonly int _neededArguments;
 
     internal Operation(MethodInfo method)
     {
+        _method = method;
         _invoker = MethodInvoker.Create(method);
         (Name, ResultType) = (method.Name, method.ReturnType);
         var parameters = method.GetParameters();
@@ -39,6 +41,8 @@ public sealed class Operation
             all[i] = Parameters[i].HasDefaultValue ? Parameters[i].DefaultValue : null;
         return _invoker.Invoke(owner, all.AsSpan());
     }
+
+    public bool IsMarked<TAttribute>() where TAttribute : Attribute => Attribute.IsDefined(_method, typeof(TAttribute), inherit: true);
 
     public override string ToString() => Name;
 }

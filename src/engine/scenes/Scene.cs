@@ -34,6 +34,15 @@ public sealed class Scene
 
     public override string ToString() => Name;
 
+    internal bool IsBeingMade { get; private set; }
+
+    internal void Make(Action<Scene> make)
+    {
+        IsBeingMade = true;
+        try { make(this); }
+        finally { IsBeingMade = false; }
+    }
+
     internal void AddRoot(SceneObject thing) => _roots.Add(thing);
     internal void RemoveRoot(SceneObject thing) => _roots.Remove(thing);
     internal int IndexOfRoot(SceneObject thing) => _roots.IndexOf(thing);

@@ -16,6 +16,7 @@ public sealed class SceneObject : EngineObject
         Scene = scene;
         World = scene.World;
         _activeSelf = active;
+        CameWithScene = scene.IsBeingMade;
         Transform = parent?.NewChildTransform() ?? new Transform();
         Transform.SceneObject = this;
         _components.Add(Transform);
@@ -34,6 +35,9 @@ public sealed class SceneObject : EngineObject
 
     /// <summary>What the object was made from, if it was; its parts do not name one.</summary>
     [NotInScenes] public Template? Template { get; internal set; }
+
+    /// <summary>Its scene lists it; no component made it, not even in its created step.</summary>
+    public bool CameWithScene { get; }
 
     /// <summary>0 to 31; see <see cref="Layers"/>. Another number counts as 0.</summary>
     public int Layer { get; set => field = value is >= 0 and <= 31 ? value : 0; }

@@ -80,7 +80,7 @@ public sealed class Scenes
         var before = Active;
         Active = scene;
         _startHooks.RunBefore();
-        try { _world.Lifecycle.MakeTogether(() => make(scene)); }
+        try { _world.Lifecycle.MakeTogether(() => scene.Make(make)); }
         finally
         {
             if (mode == SceneLoadMode.Add) Active = before;

@@ -81,6 +81,12 @@ public sealed record LaunchSettings
     [Setting("KOVRA_CONTENT", "The service that rooms, people and media are loaded from.")]
     public string Content { get; init; } = "http://127.0.0.1:8100";
 
+    [Setting("KOVRA_SCRIPTS", "The service that room scripts are loaded from. Without it, `/Lua/` at the content service.")]
+    public string Scripts { get; init; } = "";
+
+    [Setting("KOVRA_SCRIPT_FOLDER", "Reads room scripts from this folder in place of the service, and shows their debug lines.")]
+    public string ScriptFolder { get; init; } = "";
+
     [Setting("KOVRA_ROOM", "The room that the room server opens: its name, or its address in the catalog.")]
     public string Room { get; init; } = "Atrium";
 
