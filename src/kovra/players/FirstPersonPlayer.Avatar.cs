@@ -33,6 +33,7 @@ public abstract partial class FirstPersonPlayer
     protected abstract string LogPrefix { get; }
 
     /// <summary>A request that comes while another avatar loads is dropped. After a failed load, the newest one follows a pause.</summary>
+    [ClosedToScripts]
     public void RequestAvatarLoad(int avatarId)
     {
         _newestAvatarId = avatarId;
@@ -53,6 +54,7 @@ public abstract partial class FirstPersonPlayer
         finally { _avatarLoadInProgress = false; }
     }
 
+    [ClosedToScripts]
     public bool TryLoadAvatarFromRegistryFallback(int avatarId)
     {
         if (Avatar == null) return false;

@@ -8,6 +8,7 @@ using Kovra.Netcode;
 /// One person in a room, whatever the device. The server holds the truth, the person's own client asks for changes by
 /// commands, and every other client shows what it is told.
 /// </summary>
+[OpenToScripts]
 public abstract partial class NetworkBasePlayer : NetworkComponent, INetworkPlayer
 {
     private SceneEvent<User?>? _userChanges;

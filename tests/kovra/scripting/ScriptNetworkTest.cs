@@ -1,0 +1,153 @@
+using System.Text.RegularExpressions;
+using Kovra.Engine;
+
+namespace Kovra.Tests.Scripting;
+
+public sealed class ScriptNetworkTest : IDisposable
+{
+    private readonly ScriptFolder _scripts = new("Floor", ("talk.lua", """
+        calls = 0
+        function Awake() role = Network.isServer and "server" or Network.isClient and "client" end
+        function Hear(...) calls = calls + 1 heard = table.pack(...) end
+        """));
+
+    public void Dispose() => _scripts.Dispose();
+
+    [Theory]
+    [InlineData("n|", null)]
+    [InlineData(null, null)]
+    [InlineData("b|1", true)]
+    [InlineData("b|yes", false)]
+    [InlineData("i| -12 ", -12.0)]
+    [InlineData("i|3000000000", "3000000000")]
+    [InlineData("f|0.1", 0.10000000149011612)]
+    [InlineData("f|1E+3", 1000.0)]
+    [InlineData("f|abc", "abc")]
+    [InlineData("s|i|5", "i|5")]
+    [InlineData("x|abc", "abc")]
+    [InlineData("abc", "abc")]
+    [InlineData("", "")]
+    public void Arguments_are_read_by_their_tag(string? element, object? value) => Assert.Equal([value], LuaEngine.DecodeArgs([element]));
+
+    [Fact]
+    public void Commands_reach_the_server_and_its_calls_every_client()
+    {
+        using var room = Scripts.RoomWith(_scripts);
+        var mina = room.Enter();
+        var jonas = room.Enter("Jonas");
+        Assert.Equal("server false nil true", room.Server.Run("return role, Network.clientActive, Network.localPlayer, BUILD.isServer"));
+        Assert.Equal("client Mina", mina.Run("return role, Network.localPlayer:GetComp('NetworkBasePlayer').playerUsername"));
+
+        mina.Run("Network:SendCmd('Hear', nil, true, 2.5) Network:SendRpc('Hear')");
+        room.Server.Run("Network:SendRpc('Hear', 'سلام', 7, self) Network:SendCmd('Hear')");
+        room.Seconds(0.2f);
+        const string ask = "return calls, table.unpack(heard, 1, heard.n)";
+        Assert.Equal("1 nil true 2.5", room.Server.Run(ask));
+        Assert.All([mina, jonas], person => Assert.Equal("1 سلام 7 [RoomScripts]", person.Run(ask)));
+        Assert.True(room.Logged("[LuaNet] SendRpc 'Hear': not server!"));
+        Assert.True(room.Logged("[LuaNet] Skipping cmd/Hear — network client not ready yet."));
+        Assert.Contains("at most 3", mina.Run("Network:SendCmd('Hear', 1, 2, 3, 4)"));
+
+        room.Server.Do(() => room.Server.Find<LuaNetworkBridge>().NetworkObject!.GiveTo(mina.OnServer.Owner!));
+        room.Server.Run("Network:SendRpcExcept('Hear')");
+        room.Seconds(0.2f);
+        Assert.Equal("1 true", mina.Run("return calls, Network.isOwned"));
+        Assert.Equal("2 false", jonas.Run("return calls, Network.isOwned"));
+    }
+
+    [Fact]
+    public void A_flood_from_one_guest_or_one_script_is_cut_short_and_the_next_guest_is_heard()
+    {
+        using var room = Scripts.RoomWith(_scripts);
+        var mina = room.Enter();
+        var jonas = room.Enter("Jonas");
+        for (var i = 0; i < 1000; i++) mina.Find<LuaNetworkBridge>().CmdSend("Hear", []);
+        mina.Find<LuaNetworkBridge>().CmdSend(null, null);
+        room.Seconds(0.3f);
+        Assert.InRange(int.Parse(room.Server.Run("return calls")), 100, 450);
+
+        jonas.Run("Network:SendCmd('Hear', 'mine') local s = ('x'):rep(9000) for i = 1, 1000 do Network:SendCmd('Other', s) end");
+        room.Seconds(0.5f);
+        Assert.Equal("mine", room.Server.Run("return heard[1]"));
+        Assert.True(mina.IsIn && jonas.IsIn);
+    }
+
+    [Fact]
+    public void Calls_wait_for_the_bridge_in_order_and_for_ten_seconds_at_most()
+    {
+        using var room = Scripts.RoomWith(_scripts);
+        room.Enter(before: () => Scripts.Run("Network:SendCmd('Hear', 1) Network:SendCmd('Hear', 2)"));
+        room.Seconds(0.6f);
+        Assert.True(room.Logged("flushing 2 pending call(s)."));
+        Assert.Equal("2 2", room.Server.Run("return calls, heard[1]"));
+
+        room.ExpectError("[LuaNet] Flush timed out — 1 call(s) dropped.");
+        room.Server.Do(() => room.Server.Find<LuaNetworkBridge>().SceneObject.ActiveSelf = false);
+        room.Server.Run("Network:SendCmd('Hear')");
+        room.Server.Find<LuaEngine>().ReloadFromServer();
+        room.Server.Run("Network:SendRpc('Hear')");
+        room.Seconds(11);
+        Assert.Null(room.Server.Do(() => Search.ByName("[LuaNet] FlushRunner")));
+    }
+
+    [Fact]
+    public void The_server_moves_a_person_and_changes_their_voice_zone()
+    {
+        using var room = Scripts.RoomWith(_scripts);
+        var mina = room.Enter();
+        room.Server.Run("""
+            local player = FindByType("CharacterController")
+            player.x = 12
+            player:CallMethod("NetworkBasePlayer", "ServerSetVoiceZone", "3", true)
+            """);
+        room.Seconds(0.5f);
+        Assert.Equal(12, mina.Position.X, 0.1f);
+        Assert.Equal(3, mina.Player.VoiceZoneId);
+    }
+
+    [Fact]
+    public void The_server_seats_people_through_the_operations_of_a_seat()
+    {
+        using var room = Scripts.RoomWith(_scripts, """
+              - template: RoomScripts
+              - { name: Seat 1, position: [3, 0, 0], NetworkObject: , NetworkSit: , children: [{ name: SitPoint }] }
+              - { name: Seats, NetworkSitsManager: { sits: [Seat 1] } }
+            """);
+        var mina = room.Enter();
+        Assert.Equal("true", room.Server.Run("""
+            local seat = Find("Seat 1"):GetComp("NetworkSit")
+            seat:Call("ServerAssignPlayerByNetId", FindByType("CharacterController"):GetComp("NetworkObject").networkId)
+            seat:Call("SetSeatsLocked", true)
+            return Find("Seats"):GetComp("NetworkSitsManager").seatsLocked
+            """));
+        room.Until(() => mina.Player.networkSit != null);
+    }
+
+    [Fact]
+    public void The_examples_of_the_guide_do_what_it_says()
+    {
+        var guide = File.ReadAllText(Repository.File("docs", "script-a-room.md"));
+        var blocks = Regex.Matches(guide, @"```(\w+)\n(.*?)```", RegexOptions.Singleline)
+            .ToLookup(block => block.Groups[1].Value, block => block.Groups[2].Value);
+        using var examples = new ScriptFolder("Floor", [.. blocks["lua"].Select(text => (text.Split('\n')[0]["-- ".Length..], text))]);
+        using var room = Scripts.RoomWith(examples, blocks["yaml"].Single());
+        var mina = room.Enter();
+        var turned = mina.Find<Transform>("Fan").Angles.Y;
+        room.Seconds(1);
+        Assert.Equal(90, Rotation.Difference(turned, mina.Find<Transform>("Fan").Angles.Y), 1f);
+
+        mina.Find<Button>("Vote").Click();
+        mina.Find<Button>("Vote").Click();
+        var jonas = room.Enter("Jonas");
+        Assert.All([mina, jonas], person => Assert.Equal("2 in favour", person.Find<Label>("Count").Text));
+
+        var lamp = jonas.Find<Light>("Lamp");
+        Assert.Equal((LightType.Spot, new Color(1, 0.8f, 0.5f), 0), (lamp.Type, lamp.Color, lamp.Intensity));
+        Assert.Equal(-1, lamp.Transform.Forward.Y, 0.01f);
+        room.Server.Do(() => mina.OnServer.ServerTeleportTo(0, 0, 4, false, 0));
+        room.Until(() => lamp.Intensity == 2);
+        mina.Leave();
+        room.Until(() => lamp.Intensity == 0);
+        Assert.False(room.Logged("[LuaComponentProxy]"));
+    }
+}
