@@ -13,6 +13,7 @@ Subject[] subjects =
     new("interface", "", "a change on a screen full of widgets", _ => CanvasBench.Run()),
     new("sound", "", "mixing the voices of a room", _ => MixingBench.Run()),
     new("video", "", "playing a 720p film", _ => VideoBench.Run()),
+    new("scripts", "", "a room's Lua scripts in every frame", _ => ScriptsBench.Run()),
     new("netcode", "[PEOPLE SPEAKING SECONDS]", "a server that passes on the poses and words of hundreds", RoomLoad.Run),
     new("flood", "[WORD]", "what honest guests feel of one who floods", words => FloodBench.Run(words.FirstOrDefault(""))),
     new("drawing", "[ROOM]", "a frame with more and more people in view", DrawingBench.Run),

@@ -21,6 +21,9 @@ internal sealed record Places(string Root)
     /// <summary>The catalog and its bundles. The address holds the name of a kind of device, but all kinds get the same.</summary>
     public string Catalog => Path.Combine(Served, "Android", "catalog.json");
 
+    /// <summary>A folder for each room that has scripts.</summary>
+    public string Scripts => Path.Combine(Served, "Lua");
+
     public static Places Find()
     {
         for (var folder = AppContext.BaseDirectory; folder != null; folder = Path.GetDirectoryName(folder))

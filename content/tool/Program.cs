@@ -2,13 +2,20 @@ using System.Diagnostics;
 using Kovra.ContentTool;
 using Kovra.Engine;
 
+if (args is ["--reference"])
+{
+    var reference = new ScriptReference(Places.Find());
+    File.WriteAllText(reference.File, reference.Make());
+    return 0;
+}
 var fresh = args.Contains("--fresh");
 if (args.Any(argument => argument != "--fresh"))
 {
     Console.Error.WriteLine("""
-        Usage: ./run content [--fresh]
+        Usage: ./run content [--fresh | --reference]
           Packs what lies in content/ into .build/content, as far as it has changed.
-          --fresh  makes everything anew
+          --fresh      makes everything anew
+          --reference  only writes docs/script-reference.md anew
         """);
     return 1;
 }

@@ -49,6 +49,8 @@ public sealed class ContentToolTest : IDisposable
     [InlineData("spare/vase.glb", "no model", "spare/vase.glb")]
     [InlineData("spare/view.png", "no picture", "spare/view.png")]
     [InlineData("stools/Stool.template.yaml", "Light:", "stools/Stool.template.yaml", "The tool makes")]
+    [InlineData("den/door.lua", "local open = true", "den/Den.scene.yaml", "RoomScripts")]
+    [InlineData("spare/door.lua", "local open = true", "spare/door.lua", "no room")]
     [InlineData("Lost.template.yaml", "Light:", "Lost.template.yaml", "no bundle")]
     public void A_mistake_is_named_with_its_place_until_it_is_mended_and_what_is_served_stays(
         string file, string text, params string[] named)
@@ -61,6 +63,42 @@ public sealed class ContentToolTest : IDisposable
         Assert.All(named, part => Assert.Contains(part, mistake));
         Assert.Equal([mistake], Build());
         Assert.Equal(served, WritingTimes(_places.Served));
+    }
+
+    [Fact]
+    public void Scripts_are_checked_and_served_with_a_manifest_as_they_change_and_stay_out_of_the_bundle()
+    {
+        Write("packs/den/Den.scene.yaml", Den + "\n  - template: RoomScripts");
+        Write("packs/den/door.lua", "local open = true\nif open then");
+        Assert.StartsWith("den/door.lua:2: ", Assert.Single(Build()));
+
+        Write("packs/den/door.lua", "Log('creak')");
+        Write("packs/den/games/dice.lua", "Log(6)");
+        Assert.Empty(Build());
+        Assert.Equal(["door.lua", "games/dice.lua"], Manifest());
+        var bundle = Directory.GetFiles(_places.Served, "den-*.bundle", SearchOption.AllDirectories).Single();
+
+        Write("packs/den/door.lua", "Log('slam!')");
+        File.Delete(Path.Combine(_places.Sources, "packs/den/games/dice.lua"));
+        Assert.Empty(Build());
+        Assert.Equal(["door.lua"], Manifest());
+        Assert.Equal("Log('slam!')", File.ReadAllText(Path.Combine(_places.Served, "Lua/Den/door.lua")));
+        Assert.False(File.Exists(Path.Combine(_places.Served, "Lua/Den/games/dice.lua")));
+        Assert.True(File.Exists(bundle));
+
+        IEnumerable<string?> Manifest() => JsonNode.Parse(File.ReadAllText(Path.Combine(_places.Served, "Lua/Den/manifest.json")))!
+            ["scripts"]!.AsArray().Select(name => (string?)name);
+    }
+
+    /// <summary>Without the components, whose members change with every subject.</summary>
+    [Fact]
+    public void The_script_reference_lists_the_globals_and_the_members_of_objects_as_they_are()
+    {
+        var reference = new ScriptReference(Places.Find());
+        Assert.True(BeforeComponents(reference.Make()) == BeforeComponents(File.ReadAllText(reference.File)),
+            "Make the page anew with \"./run content --reference\".");
+
+        static string BeforeComponents(string page) => page[..page.IndexOf(ScriptReference.ComponentsHeading, StringComparison.Ordinal)];
     }
 
     [Theory]

@@ -6,6 +6,7 @@ namespace Kovra.ContentTool;
 internal sealed class PackFiles : IAssetSource
 {
     private readonly Dictionary<string, (string Pack, string Path)> _files = [];
+    private readonly SortedDictionary<string, string> _scripts = new(StringComparer.Ordinal);
     private readonly HashSet<string> _asked = [];
     private readonly List<string> _misplaced = [];
 
@@ -17,12 +18,16 @@ internal sealed class PackFiles : IAssetSource
             {
                 var file = Path.GetRelativePath(folder, path).Replace('\\', '/');
                 if (!file.Contains('/')) _misplaced.Add($"{file}: It belongs to no bundle. Move it into a folder below content/packs.");
+                else if (file.EndsWith(".lua", StringComparison.Ordinal)) _scripts[file] = path;
                 else if (!_files.TryAdd(file, (file[..file.IndexOf('/')], path)))
                     _misplaced.Add($"{file}: The tool makes a file of this name. Choose another.");
             }
     }
 
     public IReadOnlyCollection<string> Files => _files.Keys;
+
+    /// <summary>Their paths by their names. They lie among the others, but bundles hold no code.</summary>
+    public IReadOnlyDictionary<string, string> Scripts => _scripts;
 
     public IReadOnlyList<string> Misplaced => _misplaced;
 

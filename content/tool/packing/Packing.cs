@@ -20,7 +20,10 @@ internal sealed class Packing(Places places)
     {
         var files = new PackFiles(places);
         var needs = new DocumentCheck(files, new FolderSource(places.Shipped)).Run(out var mistakes);
-        if (mistakes.Count > 0) return mistakes;
+        var scripts = new RoomScripts(files);
+        if (mistakes.Concat(scripts.FindMistakes()).ToList() is [_, ..] all) return all;
+
+        Serve(scripts);
 
         var folder = Directory.CreateDirectory(Path.GetDirectoryName(places.Catalog)!).FullName;
         var bundles = files.ByPack.AsParallel().AsOrdered().Select(pack => Pack(pack.Key, pack, folder)).ToArray();
@@ -30,6 +33,20 @@ internal sealed class Packing(Places places)
         var current = bundles.Select(bundle => Path.Combine(folder, bundle.File));
         foreach (var old in Directory.GetFiles(folder, "*.bundle").Except(current)) File.Delete(old);
         return [];
+    }
+
+    private void Serve(RoomScripts scripts)
+    {
+        var old = Directory.CreateDirectory(places.Scripts).GetFiles("*", SearchOption.AllDirectories)
+            .Select(file => file.FullName).ToHashSet();
+        foreach (var (file, bytes) in scripts.Served())
+        {
+            var path = Path.GetFullPath(Path.Combine(places.Scripts, file));
+            Directory.CreateDirectory(Path.GetDirectoryName(path)!);
+            Replace(path, bytes);
+            old.Remove(path);
+        }
+        foreach (var path in old) File.Delete(path);
     }
 
     /// <summary>The same files give the same bundle, bit by bit, on every machine.</summary>
