@@ -89,16 +89,31 @@ public sealed class Visitor(DemoPerson person, string logFolder, IReadOnlyDictio
     }
 
     /// <summary>Turns the own player's look with the mouse, and a little downwards, so that a whole person fits the picture.</summary>
-    public void LookAt(string own, string other)
+    public void LookAt(string own, string other, float degreesDown = 8)
     {
-        const float DegreesPerPixel = 0.2f, Downwards = 8;
+        const float DegreesPerPixel = 0.2f;
         var way = PlaceOf(other) - PlaceOf(own);
         var look = Do("read", new { @object = $"{own}/CameraHolder/Camera", member = "Transform.Angles" })!;
         var right = Math.IEEERemainder(float.RadiansToDegrees(MathF.Atan2(way.X, way.Z)) - (float)look["y"]!, 360);
-        var down = Math.IEEERemainder(Downwards - (float)look["x"]!, 360);
+        var down = Math.IEEERemainder(degreesDown - (float)look["x"]!, 360);
         Do("mouseDown", new { button = 1 });
         Do("look", new { x = right / DegreesPerPixel, y = -down / DegreesPerPixel });
         Do("mouseUp", new { button = 1 });
+    }
+
+    /// <summary>In a straight line and in ever shorter steps, until the own player is no farther from the thing than so much.</summary>
+    public void WalkTo(string own, string thing, float metres)
+    {
+        const float MetresPerSecond = 7.5f, MostSteps = 40;
+        for (var step = 0; step < MostSteps; step++)
+        {
+            LookAt(own, thing);
+            var left = (PlaceOf(thing) - PlaceOf(own)).Length() - metres;
+            if (left <= 0) return;
+            Do("tap", new { key = "W", seconds = Math.Max(0.1, 0.6 * left / MetresPerSecond) });
+            Wait(0.4);
+        }
+        throw Process.Failure($"does not get to {thing}.");
     }
 
     public void WaitForAvatar(string player, int avatar) => Do("wait",

@@ -84,7 +84,7 @@ public sealed class RoomsTest : IDisposable
         }
     }
 
-    [Theory, InlineData("Atrium", 23), InlineData("Garden", 15)]
+    [Theory, InlineData("Atrium", 23), InlineData("Garden", 19)]
     public void Seats_and_things_to_grab_can_be_found_and_pointed_at(string room, int seats)
     {
         Open(room);

@@ -17,10 +17,16 @@ public abstract partial class FirstPersonPlayer
     // Or a guest who names ever new ids would have everybody else ask the backend many times a second.
     private const float PauseAfterFailedLoad = 1;
 
+    /// <summary>What the template wears.</summary>
+    private const string PlainAvatar = "people/base-avatar";
+
     private int _loadedAvatarId = -1;
     private int _newestAvatarId;
     private bool _avatarLoadInProgress;
     private double _avatarPauseEndsAt;
+
+    /// <summary>Counts the people whom this copy has stood for, so that a late model does not dress the next one.</summary>
+    private int _generation;
 
     public override SceneObject? AvatarRoot => Avatar;
 
@@ -45,13 +51,17 @@ public abstract partial class FirstPersonPlayer
     {
         _newestAvatarId = avatarId;
         _avatarLoadInProgress = true;
+        var generation = _generation;
         try
         {
             if (Avatar == null) Log.Error($"{LogPrefix} The avatar root is not assigned.");
             else await DownloadAndWear(avatarId, Avatar);
         }
         catch (Exception failure) { Log.Error($"{LogPrefix} LoadAvatar exception: {failure}"); }
-        finally { _avatarLoadInProgress = false; }
+        finally
+        {
+            if (generation == _generation) _avatarLoadInProgress = false;
+        }
     }
 
     [ClosedToScripts]
@@ -102,9 +112,21 @@ public abstract partial class FirstPersonPlayer
         AvatarHeightAligner.Align(Transform, Avatar.Transform, neckTransform, headTransform, settings);
     }
 
+    // The avatar stays on: most often it is the same person who comes back.
+    [ClosedToScripts]
+    public override void OnReturnedToPool()
+    {
+        base.OnReturnedToPool();
+        _generation++;
+        _avatarLoadInProgress = false;
+        _avatarPauseEndsAt = 0;
+    }
+
     protected override void OnStartClient()
     {
         base.OnStartClient();
+        var wearsAnothers = !IsLocalPlayer && _loadedAvatarId != -1 && _loadedAvatarId != syncedAvatarIndex;
+        if (wearsAnothers && Resources.Shipped.Load<Template>(PlainAvatar) is { } plain) TryWear(-1, plain.Instantiate());
         if (!IsLocalPlayer && syncedAvatarIndex > 0) RequestAvatarLoad(syncedAvatarIndex);
     }
 
@@ -120,8 +142,9 @@ public abstract partial class FirstPersonPlayer
     // The player may leave during either wait.
     private async Task DownloadAndWear(int avatarId, SceneObject avatar)
     {
+        var generation = _generation;
         var url = await KovraApiManager.Instance.ResolveModelUrlAsync(avatarId);
-        if (avatar.IsDestroyed) return;
+        if (avatar.IsDestroyed || generation != _generation) return;
         if (string.IsNullOrEmpty(url))
         {
             PauseAvatarLoads(avatarId);
@@ -132,7 +155,7 @@ public abstract partial class FirstPersonPlayer
 
         Log.Info($"{LogPrefix} Loading avatar {avatarId} from {url}");
         var model = await ServerAvatarLoader.LoadAvatarRootAsync(avatarId, url);
-        if (avatar.IsDestroyed) model.OrNone()?.DestroyNow();
+        if (avatar.IsDestroyed || generation != _generation) model.OrNone()?.DestroyNow();
         else if (!model.Exists())
         {
             PauseAvatarLoads(avatarId);

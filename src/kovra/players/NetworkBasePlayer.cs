@@ -9,7 +9,7 @@ using Kovra.Netcode;
 /// commands, and every other client shows what it is told.
 /// </summary>
 [OpenToScripts]
-public abstract partial class NetworkBasePlayer : NetworkComponent, INetworkPlayer
+public abstract partial class NetworkBasePlayer : NetworkComponent, INetworkPlayer, IPoolable
 {
     private SceneEvent<User?>? _userChanges;
 
@@ -57,6 +57,13 @@ public abstract partial class NetworkBasePlayer : NetworkComponent, INetworkPlay
 
     public NetworkVoiceChat? ResolveNetworkVoiceChat() =>
         networkVoiceChat ?? SceneObject.FindInChildren<NetworkVoiceChat>(alsoInactive: true);
+
+    [ClosedToScripts]
+    public virtual void OnReturnedToPool()
+    {
+        networkSit = null;
+        ClearMovingPlatform();
+    }
 
     protected override void OnStartServer()
     {

@@ -8,6 +8,8 @@ public sealed class Tour : IDisposable
     [
         ("lobby", LobbyChapter.Play),
         ("atrium", AtriumChapter.Play),
+        ("seats", SeatsChapter.Play),
+        ("realms", RealmsChapter.Play),
     ];
 
     private readonly Dictionary<DemoPerson, Visitor> _visitors = [];

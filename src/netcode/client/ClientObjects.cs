@@ -150,10 +150,7 @@ internal sealed class ClientObjects(ClientSession session)
             foreach (var component in thing.Components) component.TellHooks();
             return;
         }
-        var reader = new MessageReader(state);
-        // What only the server's copy has comes last and is passed over.
-        for (var i = 0; i < thing.Components.Count && reader.Remaining > 0; i++)
-            ReadState(thing.Components[i], reader.ReadBlock(), onlyChanges: false);
+        thing.RestoreValues(state);
     }
 
     private void Change(NetworkConnection? _, ref MessageReader reader)
@@ -172,7 +169,7 @@ internal sealed class ClientObjects(ClientSession session)
         }
     }
 
-    private static void ReadState(NetworkComponent component, MessageReader values, bool onlyChanges)
+    public static void ReadState(NetworkComponent component, MessageReader values, bool onlyChanges)
     {
         try { component.ReadState(ref values, onlyChanges); }
         catch (Exception failure) { Log.Error($"{component}: taking over the server's values failed. {failure}"); }

@@ -48,6 +48,24 @@ public sealed class NetworkObject : Behaviour
     /// <summary>On the server: takes the object back into the server's own hands.</summary>
     public void TakeBack() => SetOwner(null);
 
+    /// <summary>The synced values of all components as they are now, for <see cref="RestoreValues"/>.</summary>
+    public byte[] SaveValues()
+    {
+        FindComponents();
+        var writer = new MessageWriter();
+        WriteState(writer);
+        return writer.Written.ToArray();
+    }
+
+    /// <summary>For a copy that a client keeps for later use: takes saved values as if the server had sent them, hooks included.</summary>
+    public void RestoreValues(ReadOnlySpan<byte> saved)
+    {
+        var reader = new MessageReader(saved);
+        // Components that only one side has added come last and are passed over.
+        for (var i = 0; i < _components.Count && reader.Remaining > 0; i++)
+            ClientObjects.ReadState(_components[i], reader.ReadBlock(), onlyChanges: false);
+    }
+
     /// <summary>A spawned object of the current world; on a host the server's and the client's are the same.</summary>
     public static NetworkObject? Find(uint networkId)
     {
@@ -112,6 +130,16 @@ public sealed class NetworkObject : Behaviour
     {
         if (SceneObject.World != World.Current)
             throw new InvalidOperationException($"{this} was acted on from another world. Enter its own first; in a test, use peer.Do.");
+    }
+
+    internal void WriteState(MessageWriter writer)
+    {
+        foreach (var component in _components)
+        {
+            var start = writer.BeginBlock();
+            component.WriteState(writer);
+            writer.EndBlock(start);
+        }
     }
 
     internal void NoteChange() => ServerSession.Of(SceneObject.World).Objects.NoteChange(this);

@@ -144,11 +144,6 @@ internal sealed class ServerObjects(ServerSession session)
         _writer.Clear();
         _writer.WriteUShort(MessageKind.Spawn);
         SpawnMessage.Write(_writer, thing);
-        foreach (var component in thing.Components)
-        {
-            var start = _writer.BeginBlock();
-            component.WriteState(_writer);
-            _writer.EndBlock(start);
-        }
+        thing.WriteState(_writer);
     }
 }

@@ -13,6 +13,7 @@ internal sealed class Furniture() : ModelMaker("furniture")
     [
         Chair(), Couch("Sofa", 3, Clay, Honey, Linen), Couch("Armchair", 1, Sage, Linen), Bench(), Pouffe(),
         RoundTable(), CoffeeTable(), CafeTable(), Shelf(), FloorLamp(), ScreenFrame(),
+        PrivateCircle.Frame(), PrivateCircle.Border(),
     ];
 
     private static Piece Chair() => new("Chair")

@@ -22,12 +22,13 @@ internal sealed class Garden() : ModelMaker("garden")
         [Arrival, new(-4, 0, -8), new(-6, 0, -4), new(-10.5f, 0, -3.5f)],
     ];
 
-    private static readonly (Vector3 Middle, float Radius)[] Squares = [(Arrival, 4.6f), (new(-11, 0, -3.5f), 2.7f)];
+    private static readonly (Vector3 Middle, float Radius)[] Squares =
+        [(Arrival, 4.6f), (new(-11, 0, -3.5f), 2.9f), (new(8.4f, 0, -10.7f), 2.9f)];
 
     private static readonly (Vector3 Middle, float Radius)[] Beds =
     [
         (new(-3.6f, 0, -2.6f), 1.3f), (new(3.2f, 0, -3.3f), 1.1f), (new(-0.4f, 0, 12.6f), 1.4f), (new(-11.5f, 0, 6), 1.4f),
-        (new(7.5f, 0, -10.5f), 1.5f), (new(-7.5f, 0, -9.5f), 1.5f), (new(14.8f, 0, 6.5f), 1.2f),
+        (new(13.6f, 0, -5.6f), 1.4f), (new(-7.5f, 0, -9.5f), 1.5f), (new(14.8f, 0, 6.5f), 1.2f),
     ];
 
     private readonly Land _land = new(HeightAt);

@@ -50,4 +50,23 @@ public sealed class RealmZone : Behaviour
         && Vector3.DistanceSquared(point, volume.ClosestPoint(point)) <= Tolerance * Tolerance;
 
     protected override void OnCreated() => zoneCollider ??= Find<MeshCollider>();
+
+    protected override void OnTriggerEntered(Collider other)
+    {
+        if (NoteCrossing(other, "ENTER") is { } player) RealmPlayerReporter.NotifyEnteredZone(player, this);
+    }
+
+    protected override void OnTriggerLeft(Collider other)
+    {
+        if (NoteCrossing(other, "EXIT") is { } player) RealmPlayerReporter.NotifyExitedZone(player, this);
+    }
+
+    /// <summary>Null unless it is the own player that crosses.</summary>
+    private NetworkBasePlayer? NoteCrossing(Collider other, string way)
+    {
+        if (!RealmRoomSettings.IsActive || other.SceneObject.FindInParents<NetworkBasePlayer>() is not { IsLocalPlayer: true } player)
+            return null;
+        RealmDebug.Log($"Collider {way} '{displayName}' id={RealmId} player={player.Name}");
+        return player;
+    }
 }

@@ -64,6 +64,13 @@ public sealed partial class Windows_NetworkCharacterController : FirstPersonPlay
         syncLookYaw = Transform.Angles.Y;
     }
 
+    // A copy from the pool would begin with the look of its former person.
+    protected override void OnStartClient()
+    {
+        base.OnStartClient();
+        if (!IsLocalPlayer) OwnLook = (syncLookPitch, syncLookYaw);
+    }
+
     protected override void OnStarted()
     {
         base.OnStarted();

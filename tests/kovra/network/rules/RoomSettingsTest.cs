@@ -48,6 +48,20 @@ public class RoomSettingsTest
         Assert.Equal((rate, rate), (NetworkServer.TickRate, room.Server.Manager.SendRate));
     }
 
+    [Theory]
+    [InlineData("Atrium", false, false)]
+    [InlineData("Garden", true, true)]
+    public void A_shipped_room_runs_at_one_rate_and_keeps_the_rights_that_it_does_not_name(string name, bool is3D, bool tvForAdmins)
+    {
+        using var room = new TestRoom(room: name);
+        var mina = room.Enter();
+        Assert.Equal(1f / room.Server.Manager.SendRate, mina.Own<NetworkTransform>().SyncInterval);
+        var rules = mina.Find<KovraRoomSettings>();
+        Assert.Equal(is3D, KovraRoomSettings.Use3DVoice);
+        Assert.Equal(RoomContentPermissions.DefaultEveryone with { tvContentAdminOnly = tvForAdmins }, rules.contentPermissions);
+        Assert.Equal(room.Server.Manager.SendRate, rules.serverSendRate);
+    }
+
     [Fact]
     public void A_headset_teleports_where_walking_is_allowed_and_never_glides()
     {

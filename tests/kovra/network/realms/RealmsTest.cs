@@ -1,0 +1,185 @@
+using System.Numerics;
+using Kovra.Engine;
+using Kovra.Netcode;
+
+namespace Kovra.Tests.Network;
+
+/// <summary>Two realms of 4 by 4 metres lie left and right of where people arrive.</summary>
+public class RealmsTest
+{
+    internal static readonly Vector3 Outside = new(0, 0.05f, 0), First = new(-10, 0.05f, 0), Second = new(10, 0.05f, 0);
+
+    [Theory]
+    [InlineData(0, 0, true), InlineData(-1, 0, true), InlineData(2, 2, true)]
+    [InlineData(0, 2, false), InlineData(2, 0, false), InlineData(2, 3, false)]
+    public void Only_the_same_realm_is_seen(int thing, int observer, bool isSeen) =>
+        Assert.Equal(isSeen, RealmVisibility.ShouldObserve(thing, observer));
+
+    [Fact]
+    public void The_smallest_zone_that_is_switched_on_and_holds_the_point_decides()
+    {
+        using var test = new TestWorld();
+        RealmZone[] zones = [AddZone(1, default, 4), AddZone(2, default, 2), AddZone(3, default, 2)];
+        Assert.Equal([2, 1, 1, 0], ((float[])[0, 1.5f, 2.005f, 2.02f]).Select(At));
+        zones[1].ZoneCollider!.Enabled = false;
+        Assert.Equal(3, At(0));
+        zones[2].Enabled = false;
+        Assert.Equal(1, At(0));
+
+        int At(float x) => RealmZone.ResolveRealmIdAtPosition(new Vector3(x, 0, 0), zones);
+    }
+
+    [Fact]
+    public void In_the_Garden_a_step_over_a_border_changes_who_is_seen_and_how_voices_sound_within_a_quarter_second()
+    {
+        using var room = new TestRoom(room: "Garden");
+        var (mina, jonas) = (room.Enter("Mina"), room.Enter("Jonas"));
+        var zones = mina.Find<RealmZoneManager>().Zones;
+        Assert.Equal([1, 2], zones.Select(zone => zone.RealmId).Order());
+        foreach (var zone in zones)
+        {
+            mina.Player.ApplyTeleport(zone.Transform.ToWorldPoint(new Vector3(0, 0.05f, 3.6f)), true, zone.Transform.Angles.Y + 180);
+            room.Seconds(0.5f);
+            Cross(Key.W, isInside: true);
+            Cross(Key.S, isInside: false);
+
+            void Cross(Key key, bool isInside)
+            {
+                Assert.Equal(isInside, jonas.Sees(mina));
+                mina.Input.FeedKey(key, true);
+                room.Until(() => mina.Do(() => RealmZoneManager.ResolveRealmForPlayer(NetworkClient.LocalPlayer)) > 0 == isInside, 2);
+                mina.Input.FeedKey(key, false);
+                room.Seconds(0.25f);
+                Assert.All([jonas.Sees(mina), mina.Sees(jonas), mina.Do(() => KovraRoomSettings.Use3DVoice)],
+                    isSo => Assert.Equal(!isInside, isSo));
+                room.Seconds(0.5f);
+            }
+        }
+        mina.AssertNoAllocations();
+    }
+
+    [Fact]
+    public void Each_gets_the_things_of_the_own_realm_and_those_that_are_open_to_all_also_when_coming_late()
+    {
+        using var room = new TestRoom(scene: () =>
+        {
+            AddRealms();
+            AddThing("Plain");
+            AddThing("Outer TV").Add<Tv>();
+            AddThing("Note").Add<NetworkRealm>().realmId = 1;
+            AddThing("Beacon").Add<NetworkRealm>(realm => (realm.realmId, realm.forceShown) = (1, true));
+        });
+        var (mina, jonas) = (room.Enter("Mina"), room.Enter("Jonas"));
+        Go(room, mina, First);
+        Go(room, jonas, Second);
+        var late = room.Enter("Leyla");
+        Assert.Equal(["Beacon Note Plain", "Beacon Plain", "Beacon Outer TV Plain"], new[] { mina, jonas, late }.Select(ThingsOf));
+        Assert.False(late.Sees(mina) || late.Sees(jonas) || mina.Sees(jonas) || mina.Sees(late));
+
+        RealmNetworkSpawn.AssignRealmFromPlayer(room.Server.Find<NetworkObject>("Note").SceneObject, jonas.OnServer.Owner);
+        room.Seconds(0.2f);
+        Assert.Equal(["Beacon Plain", "Beacon Note Plain"], new[] { mina, jonas }.Select(ThingsOf));
+
+        static string ThingsOf(Person person) => string.Join(' ', person.Do(() => NetworkClient.Spawned.Values)
+            .Where(thing => thing.SceneId != 0).Select(thing => thing.Name).Order());
+    }
+
+    [Fact]
+    public void A_locked_player_keeps_the_realm_and_is_back_where_it_stands_as_soon_as_the_lock_ends()
+    {
+        using var room = new TestRoom(scene: AddRealms);
+        var mina = room.Enter();
+        mina.OnServer.ServerSetRealm(7, lockFromClientOverride: true);
+        Go(room, mina, First);
+        mina.Player.CmdSetRealm(2);
+        room.Seconds(0.3f);
+        Assert.Equal(7, mina.OnServer.RealmId);
+
+        mina.OnServer.ServerUnlockRealm();
+        room.Seconds(0.3f);
+        Assert.Equal(1, mina.OnServer.RealmId);
+        mina.OnServer.ServerForceOpenRealm();
+        room.Seconds(0.4f);
+        Assert.Equal(1, mina.OnServer.RealmId);
+    }
+
+    [Fact]
+    public void Realms_that_come_while_people_are_there_hold_for_them_too()
+    {
+        using var room = new TestRoom();
+        var (mina, jonas) = (room.Enter("Mina"), room.Enter("Jonas"));
+        room.Server.Do(AddRealms);
+        room.Frames(2);
+        mina.OnServer.ServerSetRealm(1, lockFromClientOverride: true);
+        room.Seconds(0.2f);
+        Assert.False(mina.Sees(jonas) || jonas.Sees(mina));
+    }
+
+    [Fact]
+    public void A_guest_who_hops_between_realms_costs_the_others_next_to_nothing()
+    {
+        using var room = new TestRoom(scene: AddRealms);
+        var (eve, jonas) = (room.Enter("Eve"), room.Enter("Jonas"));
+        var before = jonas.Link.FromServer.Bytes;
+        for (var i = 1; i <= 200; i++) eve.Player.CmdSetRealm(i % 2 * i);
+        room.Seconds(1);
+        Assert.True(jonas.Sees(eve));
+        Assert.InRange(jonas.Link.FromServer.Bytes - before, 0, 5000);
+    }
+
+    [Fact]
+    public void A_host_hides_what_is_in_another_realm_and_later_shows_only_what_was_shown_before()
+    {
+        using var room = new TestRoom(scene: AddRealms);
+        var host = room.Enter("Host", before: () =>
+        {
+            SimpleNetworkManager.singleton!.useSessionConnection = false;
+            SimpleNetworkManager.singleton.NewServerTransport = () => new LocalNetwork().Server;
+        });
+        var guest = host.Manager.PlayerTemplate!.Instantiate(First, Quaternion.Identity);
+        var parts = guest.FindAllInChildren<Component>(alsoInactive: true).FindAll(part => part is Renderer or Canvas);
+        parts[0].Enabled = false;
+        NetworkServer.Spawn(guest);
+        for (var time = 0; time < 2; time++)
+        {
+            room.Seconds(0.3f);
+            Assert.DoesNotContain(parts, part => part.Enabled);
+            Go(room, host, First);
+            Assert.Equal([parts[0]], parts.Where(part => !part.Enabled));
+            Go(room, host, Outside);
+        }
+    }
+
+    internal static void AddRealms()
+    {
+        new SceneObject("Realms").Add<RealmRoomSettings>();
+        AddZone(1, First, 4);
+        AddZone(2, Second, 4);
+    }
+
+    internal static void Go(TestRoom room, Person person, Vector3 place)
+    {
+        person.Player.ApplyTeleport(place, applyYaw: false, 0);
+        room.Seconds(0.25f);
+    }
+
+    private static RealmZone AddZone(int realm, Vector3 middle, float size)
+    {
+        var zone = new SceneObject($"Realm {realm}");
+        zone.Transform.Position = middle;
+        zone.Add<MeshCollider>(volume =>
+        {
+            volume.Mesh = SimpleMesh.Box(new Vector3(size));
+            volume.Convex = true;
+            volume.IsTrigger = true;
+        });
+        return zone.Add<RealmZone>(one => one.realmId = realm);
+    }
+
+    private static SceneObject AddThing(string name) => new SceneObject(name).Add<NetworkObject>().SceneObject;
+
+    private sealed class Tv : Behaviour, IRoomTvRealm
+    {
+        public int TvRealmId => 0;
+    }
+}
