@@ -8,13 +8,13 @@ namespace Kovra.Tests.Network;
 public class PlayerPoolTest
 {
     [Fact]
-    public void Two_who_take_turns_on_one_copy_ten_times_have_their_own_name_avatar_and_tablet_each_time()
+    public void Two_who_take_turns_on_one_copy_ten_times_have_their_own_name_avatar_voice_and_tablet_each_time()
     {
         using var files = new LocalServer((_, reply) => reply.Send(200, Model()));
         using var room = new TestRoom(scene: AddRealms);
         var leyla = room.EnterDesktop("Leyla", before: () => Offer(files));
         Go(room, leyla, Second);
-        var mina = room.EnterDesktop("Mina", avatar: 17, before: () => Offer(files));
+        var mina = room.EnterDesktop("Mina", settings: usual => usual with { Microphones = "Desk=440" }, avatar: 17, before: () => Offer(files));
         var jonas = room.EnterDesktop("Jonas", before: () => Offer(files));
         mina.Tap(Key.T);
         var copy = mina.SeenBy(jonas);
@@ -22,6 +22,7 @@ public class PlayerPoolTest
         room.Await(() => copy.LoadedAvatarId == 17);
         var dressed = LookOf(copy);
         Assert.NotEqual(plain, dressed);
+        var ears = new Ears(room, jonas);
 
         for (var time = 0; time < 10; time++)
         {
@@ -30,12 +31,14 @@ public class PlayerPoolTest
             Go(room, leyla, Outside);
             Assert.Same(copy, leyla.SeenBy(jonas));
             Assert.Equal(("Leyla", plain, false), (TagOf(copy), LookOf(copy), copy.tablet!.Active));
+            Assert.False(ears.HearAnything() || copy.networkVoiceChat!.IsSpeaking);
 
             Go(room, leyla, Second);
             Go(room, mina, Outside);
             room.Await(() => copy.LoadedAvatarId == 17);
             Assert.Same(copy, mina.SeenBy(jonas));
             Assert.Equal(("Mina", dressed, true), (TagOf(copy), LookOf(copy), copy.tablet.Active));
+            Assert.True(ears.HearAnything() && copy.networkVoiceChat!.IsSpeaking);
         }
     }
 

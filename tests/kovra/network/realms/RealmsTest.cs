@@ -30,10 +30,11 @@ public class RealmsTest
     }
 
     [Fact]
-    public void In_the_Garden_a_step_over_a_border_changes_who_is_seen_and_how_voices_sound_within_a_quarter_second()
+    public void In_the_Garden_a_step_over_a_border_changes_who_is_seen_and_heard_within_a_quarter_second()
     {
         using var room = new TestRoom(room: "Garden");
-        var (mina, jonas) = (room.Enter("Mina"), room.Enter("Jonas"));
+        var (mina, jonas) = (room.EnterSpeaking("Mina"), room.Enter("Jonas"));
+        var ears = new Ears(room, jonas);
         var zones = mina.Find<RealmZoneManager>().Zones;
         Assert.Equal([1, 2], zones.Select(zone => zone.RealmId).Order());
         foreach (var zone in zones)
@@ -49,13 +50,15 @@ public class RealmsTest
                 mina.Input.FeedKey(key, true);
                 room.Until(() => mina.Do(() => RealmZoneManager.ResolveRealmForPlayer(NetworkClient.LocalPlayer)) > 0 == isInside, 2);
                 mina.Input.FeedKey(key, false);
-                room.Seconds(0.25f);
-                Assert.All([jonas.Sees(mina), mina.Sees(jonas), mina.Do(() => KovraRoomSettings.Use3DVoice)],
+                room.Seconds(0.2f);
+                Assert.All([ears.HearAnything(), jonas.Sees(mina), mina.Sees(jonas), mina.Do(() => KovraRoomSettings.Use3DVoice)],
                     isSo => Assert.Equal(!isInside, isSo));
                 room.Seconds(0.5f);
             }
         }
-        mina.AssertNoAllocations();
+        mina.Leave();
+        jonas.AssertNoAllocations();
+        room.Server.AssertNoAllocations();
     }
 
     [Fact]
