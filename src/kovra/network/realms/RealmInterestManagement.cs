@@ -86,7 +86,7 @@ public sealed class RealmInterestManagement : InterestManagement
 
     /// <summary>Null for what everybody gets.</summary>
     private static int? RealmThatConfines(NetworkObject thing) =>
-        RealmRoomSettings.IsActive && RealmVisibility.TryGetRealmInfo(thing, out var realm, out var forceShown) && !forceShown ? realm : null;
+        RealmRoomSettings.IsActive && RealmVisibility.TryGetRealmInfo(thing, out var realm, out var isOpen) && !isOpen ? realm : null;
 
     private void Rebuild(NetworkObject thing)
     {

@@ -14,7 +14,8 @@ public class PlayerPoolTest
         using var room = new TestRoom(scene: AddRealms);
         var leyla = room.EnterDesktop("Leyla", before: () => Offer(files));
         Go(room, leyla, Second);
-        var mina = room.EnterDesktop("Mina", settings: usual => usual with { Microphones = "Desk=440" }, avatar: 17, before: () => Offer(files));
+        var mina = room.EnterDesktop("Mina", settings: usual => usual with { Microphones = "Desk=440" },
+            avatar: 17, before: () => Offer(files));
         var jonas = room.EnterDesktop("Jonas", before: () => Offer(files));
         mina.Tap(Key.T);
         var copy = mina.SeenBy(jonas);
