@@ -31,7 +31,6 @@ public sealed class World : IDisposable
     {
         _current = this;
         Settings = settings ?? new LaunchSettings();
-        Input.MouseIsFinger = Settings.Device == DeviceKind.Phone;
         Pace = new Pace(this);
         Clock = new Clock();
         MainLoop = new MainLoop();
@@ -41,6 +40,7 @@ public sealed class World : IDisposable
         Lifecycle = new Lifecycle(this);
         Scenes = new Scenes(this);
         Enter();
+        if (Settings.Device == DeviceKind.Phone) PhoneSimulator.Begin(this);
     }
 
     /// <summary>The world that is being stepped, or the last one made.</summary>

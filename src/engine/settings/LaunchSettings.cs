@@ -34,8 +34,12 @@ public sealed record LaunchSettings
     [Setting("KOVRA_DISPLAY", "`Window`, `Offscreen` (draws, but shows nothing) or `None` (does not draw at all).")]
     public DisplayKind Display { get; init; } = DisplayKind.Window;
 
-    [Setting("KOVRA_WINDOW_SIZE", "Width and height of the window in pixels.")]
-    public PixelSize WindowSize { get; init; } = new(1280, 720);
+    [Setting("KOVRA_WINDOW_SIZE", "Width and height of the window in pixels. That of a phone has 400x840, and turns with the scene.")]
+    public PixelSize WindowSize
+    {
+        get => field != default ? field : Device == DeviceKind.Phone ? new(400, 840) : new(1280, 720);
+        init;
+    }
 
     [Setting("KOVRA_SOUND", "Where the sound goes: `device`, `none`, or the path of a WAV file to write.")]
     public string Sound { get; init; } = "device";

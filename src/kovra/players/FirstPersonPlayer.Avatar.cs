@@ -102,6 +102,7 @@ public abstract partial class FirstPersonPlayer
         RefreshWalkAnimation();
         BindAvatarGrabPose(root);
         NotifyAvatarVisualReady(headTransform);
+        ApplyLaserPointerVisibility(isLaserVisible);
         OnAvatarWorn(avatarId);
     }
 
@@ -125,6 +126,8 @@ public abstract partial class FirstPersonPlayer
     protected override void OnStartClient()
     {
         base.OnStartClient();
+        // A copy from the pool would begin with the look of its former person.
+        if (!IsLocalPlayer) OwnLook = (syncLookPitch, syncLookYaw);
         var wearsAnothers = !IsLocalPlayer && _loadedAvatarId != -1 && _loadedAvatarId != syncedAvatarIndex;
         if (wearsAnothers && Resources.Shipped.Load<Template>(PlainAvatar) is { } plain) TryWear(-1, plain.Instantiate());
         if (!IsLocalPlayer && syncedAvatarIndex > 0) RequestAvatarLoad(syncedAvatarIndex);

@@ -1,9 +1,10 @@
 using System.Numerics;
 using Kovra.Engine;
+using Kovra.Netcode;
 
 /// <summary>
 /// What the players of desktops and phones have in common: a body that walks on a capsule, is dressed in the chosen avatar,
-/// and is posed from nothing but the direction of the look and the speed.
+/// is posed from nothing but the direction of the look and the speed, and carries tablet, laser and confetti.
 /// </summary>
 public abstract partial class FirstPersonPlayer : NetworkBasePlayer
 {
@@ -45,13 +46,22 @@ public abstract partial class FirstPersonPlayer : NetworkBasePlayer
     private Vector3 _lastWalkSamplePos;
     private bool isBodyRotating;
 
+    // The order is that on the wire, so all of them stand in this one file.
+    [Synced(Hook = nameof(OnTabletVisibilityChanged))] private partial bool isTabletVisible { get; set; }
+    [Synced(Hook = nameof(OnLaserPointerVisibilityChanged))] private partial bool isLaserVisible { get; set; }
+    [Synced(Hook = nameof(OnLaserBeamActiveChanged))] public partial bool syncLaserBeamActive { get; private set; }
+    [Synced(Hook = nameof(OnConfettiBlast))] public partial bool isConfettiVisible { get; private set; }
+    [Synced] public partial float syncLookPitch { get; private set; }
+    [Synced] public partial float syncLookYaw { get; private set; }
+
     public override bool AllowsPlatformMotor => base.AllowsPlatformMotor && canMove;
 
     /// <summary>What the room allows.</summary>
     protected RoomPlatformGameplaySettings Rules { get; private set; } = RoomPlatformGameplaySettings.DefaultNormal;
 
-    /// <summary>Where the person at this client looks, in degrees.</summary>
+    /// <summary>Degrees. On the owner the look itself, elsewhere the look as it is shown. The yaw is not wrapped.</summary>
     protected abstract (float Pitch, float Yaw) OwnLook { get; set; }
+    protected abstract (float Lowest, float Highest) PitchLimits { get; }
 
     public override void ApplyRoomGameplaySettings(RoomPlatformGameplaySettings settings) => Rules = settings;
 
@@ -136,10 +146,26 @@ public abstract partial class FirstPersonPlayer : NetworkBasePlayer
         return way.Level().Length() / Math.Max(Time.Delta, 0.0001f);
     }
 
+    // Or everybody would arrive facing north, and turn round when their first look is heard.
+    protected override void OnStartServer()
+    {
+        base.OnStartServer();
+        syncLookYaw = Transform.Angles.Y;
+    }
+
     protected override void OnStarted()
     {
         characterController = Find<CharacterController>();
         base.OnStarted();
+        SetUpCameraRig();
+        if (IsLocalPlayer) OpenOwnEyes();
+        else
+        {
+            CloseEyesOfCopy();
+            confetti?.ActiveSelf = isConfettiVisible;
+        }
+        tablet?.ActiveSelf = isTabletVisible;
+        ApplyLaserPointerVisibility(isLaserVisible);
         _lastWalkSamplePos = Transform.Position;
     }
 
@@ -151,17 +177,36 @@ public abstract partial class FirstPersonPlayer : NetworkBasePlayer
         SitDownIfRoomSeatsEverybody();
     }
 
+    // The lobby, or the notice of a lost connection, is of no use without a cursor.
+    protected override void OnStopLocalPlayer()
+    {
+        base.OnStopLocalPlayer();
+        LockCursor(false);
+    }
+
+    protected override void LateTick()
+    {
+        if (IsLocalPlayer)
+        {
+            FinalizeLocalFirstPersonPose();
+            if (isTabletVisible) UpdateTabletTransform();
+            TrySendLookDirection();
+        }
+        else
+        {
+            ApplySyncedLookPresentation();
+            UpdateAvatarWalkAnimation();
+        }
+    }
+
     /// <summary>Turns body and look at one stroke. The body alone would not do: it follows the look, and would turn back.</summary>
-    protected void Face(float yaw, float pitch)
+    private void Face(float yaw, float pitch)
     {
         SetPlayerBodyYaw(Transform, modelTransform, yaw);
         (OwnLook, isBodyRotating) = ((pitch, yaw), false);
         _headPose.Forget();
         ApplyLocalCameraLook();
     }
-
-    /// <summary>Turns the own camera to the look, wherever the body faces.</summary>
-    protected abstract void ApplyLocalCameraLook();
 
     private void RefreshWalkAnimation()
     {

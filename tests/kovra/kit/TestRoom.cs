@@ -87,6 +87,13 @@ public sealed class TestRoom : IDisposable
         Func<LaunchSettings, LaunchSettings>? settings = null, int avatar = 0, string? token = null, Action? before = null) =>
         Enter<Windows_NetworkCharacterController>(name, DeviceKind.Desktop, admin, settings, avatar, token, before);
 
+    public (Person<Android_NetworkCharacterController> Person, Thumbs Thumbs) EnterPhone(string name = "Mina", bool admin = false,
+        Func<LaunchSettings, LaunchSettings>? settings = null, int avatar = 0)
+    {
+        var person = Enter<Android_NetworkCharacterController>(name, DeviceKind.Phone, admin, settings, avatar);
+        return (person, new Thumbs(this, person));
+    }
+
     /// <summary>Gives the server's copy, a moment after the clients have got theirs.</summary>
     public T Spawn<T>(string template, Vector3 position = default) where T : class
     {

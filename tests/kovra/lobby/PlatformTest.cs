@@ -20,13 +20,16 @@ public sealed class PlatformTest : IDisposable
     {
         using var lobby = Open(device);
         var isHeadset = device == DeviceKind.Headset;
+        var (window, size) = device == DeviceKind.Phone
+            ? (new Vector2(400, 840), new Vector2(993.7f, 2086.8f))
+            : (new Vector2(1280, 720), new Vector2(1920, 1080));
         var canvas = lobby["Canvas"].Find<Canvas>()!;
 
         Assert.Equal(kind, Config.currentRuntimePlatform);
         Assert.Equal(isHeadset ? CanvasMode.World : CanvasMode.Overlay, canvas.Mode);
-        Assert.Equal(0, Vector2.Distance(new Vector2(1920, 1080), ((RectTransform)canvas.Transform).Rect.Size), 0.1f);
+        Assert.Equal(0, Vector2.Distance(size, ((RectTransform)canvas.Transform).Rect.Size), 0.1f);
         var middle = ((RectTransform)canvas.Transform).ScreenPoint!.Value;
-        Assert.Equal(0, Vector2.Distance(new Vector2(640, 360), middle), isHeadset ? 40f : 0.1f);
+        Assert.Equal(0, Vector2.Distance(window / 2, middle), isHeadset ? 40f : 0.1f);
         Assert.Equal(isHeadset ? "Head" : "Camera", Assert.Single(Search.All<Camera>(alsoInactive: true)).Name);
         Assert.IsType(isHeadset ? typeof(RayPointers) : typeof(ScreenPointers), Assert.Single(Search.All<PointerModule>()));
         Assert.Equal(!isHeadset, lobby["Canvas/Wallpaper"].Active);

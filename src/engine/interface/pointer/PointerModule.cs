@@ -42,7 +42,10 @@ public sealed class ScreenPointers : PointerModule
     protected internal override void Feed(EventSystem events)
     {
         var input = SceneObject.World.Input;
-        foreach (var touch in input.Touches)
+        // By index: an enumerator would be garbage in every frame in which a thumb rests on the screen.
+        for (var i = 0; i < input.Touches.Count; i++)
+        {
+            var touch = input.Touches[i];
             events.Point(new PointerState(touch.FingerId)
             {
                 ScreenPosition = touch.Position,
@@ -51,6 +54,7 @@ public sealed class ScreenPointers : PointerModule
                 IsCancelled = touch.Phase == TouchPhase.Canceled,
                 IsGone = touch.Phase is TouchPhase.Ended or TouchPhase.Canceled,
             });
+        }
         // A server, or a phone without a mouse, has nothing to look for under it.
         _hasMouse |= input.MousePosition != default || input.IsMouseHeld(0);
         if (!_hasMouse) return;

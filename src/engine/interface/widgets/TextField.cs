@@ -75,7 +75,8 @@ public sealed class TextField : Control, IDraggable
     {
         if (!IsActive || !IsInteractable) return;
         EventSystem.Ensure(SceneObject.World).Selected = SceneObject;
-        if (_isEditing) return;
+        // A listener may have handed the focus on to another field.
+        if (_isEditing || !IsSelected) return;
         _isEditing = true;
         // At once: a frame in which no field asks would drop the letters that follow a Tab.
         AskForText();

@@ -231,7 +231,9 @@ public sealed unsafe class Window : IDisposable
             _size = (_screen.Width, _screen.Height);
             SDL_SetWindowSize(_window, (int)(_size.Width / density), (int)(_size.Height / density));
         }
-        if (_cursorLocked != _screen.CursorLocked) SDL_SetWindowRelativeMouseMode(_window, _cursorLocked = _screen.CursorLocked);
+        // A phone has no cursor to lock, and whoever plays one needs the mouse as a finger.
+        var isLocked = _screen.CursorLocked && !_world.Input.MouseIsFinger;
+        if (_cursorLocked != isLocked) SDL_SetWindowRelativeMouseMode(_window, _cursorLocked = isLocked);
         if (_cursorVisible != _screen.CursorVisible)
         {
             _cursorVisible = _screen.CursorVisible;

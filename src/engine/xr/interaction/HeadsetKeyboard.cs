@@ -15,6 +15,10 @@ public sealed class HeadsetKeyboard : Behaviour, ILeavesFocus
     private readonly Dictionary<string[], SceneObject> _pages = [];
     private string[] _layout = Small;
 
+    /// <summary>Narrow gaps and small letters, for the foot of a simulated phone.</summary>
+    internal bool IsCompact { get; set; }
+
+    private float Gap => IsCompact ? Theme.Step / 2 : Theme.Step;
     private InputState Input => SceneObject.World.Input;
 
     protected override void LateTick()
@@ -36,11 +40,11 @@ public sealed class HeadsetKeyboard : Behaviour, ILeavesFocus
         var page = new SceneObject("Keys", Transform);
         var panel = page.Add<Image>();
         panel.Color = Theme.Surface;
-        panel.Corners = Theme.PanelCorners;
+        panel.Corners = IsCompact ? 0 : Theme.PanelCorners;
         panel.LineWidth = 1;
         panel.LineColor = Theme.Line;
         panel.Rect.Place = Place.Fill;
-        page.Add<ListLayout>(list => list.Padding = new(2 * Theme.Step));
+        page.Add<ListLayout>(list => (list.Padding, list.Spacing) = (new(2 * Gap), Gap));
         foreach (var signs in layout)
         {
             var row = MakeRow(page);
@@ -56,18 +60,18 @@ public sealed class HeadsetKeyboard : Behaviour, ILeavesFocus
         return page;
     }
 
-    private static SceneObject MakeRow(SceneObject page)
+    private SceneObject MakeRow(SceneObject page)
     {
         var row = new SceneObject("Row", page.Transform);
-        row.Add<ListLayout>(list => list.Direction = ListDirection.Horizontal);
+        row.Add<ListLayout>(list => (list.Direction, list.Spacing) = (ListDirection.Horizontal, Gap));
         row.Add<LayoutSize>(size => (size.Height, size.Grow) = (0, 1));
         return row;
     }
 
-    private static Button MakeKey(SceneObject row, string text, float width, Action press)
+    private Button MakeKey(SceneObject row, string text, float width, Action press)
     {
         var key = new SceneObject($"Key {text}", row.Transform)
-            .Add<Button>(button => (button.Text, button.TextSize) = (text, Theme.LargeText));
+            .Add<Button>(button => (button.Text, button.TextSize) = (text, IsCompact ? Theme.SmallText : Theme.LargeText));
         key.SceneObject.Add<LayoutSize>(size => (size.Width, size.Grow) = (0, width));
         key.Clicked.AddListener(press);
         return key;

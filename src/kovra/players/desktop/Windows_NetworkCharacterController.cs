@@ -1,102 +1,70 @@
 using System.Numerics;
 using Kovra.Engine;
-using Kovra.Netcode;
 
 /// <summary>The player of somebody at a desktop: walks with the keys, and looks around while the right mouse button is held.</summary>
 [Order(100)]
 public sealed partial class Windows_NetworkCharacterController : FirstPersonPlayer
 {
+    internal const int RightButton = 1;
+
     /// <summary>The controller calls it standing while the soles are still a few centimetres up. At this speed they come down.</summary>
     private const float SettlingSpeed = 0.5f;
 
-    /// <summary>Seconds. Within a frame up to this length, gravity makes no difference that anybody sees.</summary>
-    private const float LongestEvenFrame = 1f / 60;
+    private static readonly Key[] VideoKeys =
+        [Key.Digit1, Key.Digit2, Key.Digit3, Key.Digit4, Key.Digit5, Key.Digit6, Key.Digit7, Key.Digit8, Key.Digit9];
 
-    /// <summary>Metres a second; gravity in metres a second squared.</summary>
-    public float walkingSpeed = 7.5f;
-    public float runningSpeed = 11.5f;
-    public float jumpSpeed = 8;
-    public float gravity = 20;
+    /// <summary>Degrees for each unit of the mouse's axes.</summary>
+    public float lookSpeed = 2;
 
-    private Vector3 moveDirection;
+    /// <summary>The most degrees up or down.</summary>
+    public float lookXLimit = 45;
 
-    // The order is that on the wire, so all of them stand in this one file.
-    [Synced(Hook = nameof(OnTabletVisibilityChanged))] private partial bool isTabletVisible { get; set; }
-    [Synced(Hook = nameof(OnLaserPointerVisibilityChanged))] private partial bool isLaserVisible { get; set; }
-    [Synced(Hook = nameof(OnLaserBeamActiveChanged))] public partial bool syncLaserBeamActive { get; private set; }
-    [Synced(Hook = nameof(OnConfettiBlast))] public partial bool isConfettiVisible { get; private set; }
-    [Synced] public partial float syncLookPitch { get; private set; }
-    [Synced] public partial float syncLookYaw { get; private set; }
+    private float rotationX;
+    private float rotationY;
+    private bool _gizmoEditingActive;
 
+    protected override (float Pitch, float Yaw) OwnLook
+    {
+        get => (rotationX, rotationY);
+        set => (rotationX, rotationY) = value;
+    }
+
+    protected override (float Lowest, float Highest) PitchLimits => (-lookXLimit, lookXLimit);
     protected override string LogPrefix => "[CharacterController]";
 
     public override bool HasMovementInput() =>
         Math.Abs(Input.Axis(NamedInput.Vertical)) > 0.01f || Math.Abs(Input.Axis(NamedInput.Horizontal)) > 0.01f;
 
-    public void ApplyWorldTeleport(Vector3 position)
+    public void ApplyCursorLocked() => LockCursor(true);
+
+    public void ApplyCursorUnlocked() => LockCursor(false);
+
+    public void UnlockCursorForGizmo() => LockCursor(false);
+
+    public void SetGizmoEditingActive(bool active)
     {
-        SetPoseAtOnce(position, Transform.WorldRotation);
-        moveDirection = Vector3.Zero;
-        Find<CharacterPlatformMotor>()?.ClearKnockback();
+        _gizmoEditingActive = active;
+        if (active) LockCursor(false);
+        else if (canRotateCamera && Input.IsMouseHeld(RightButton)) LockCursor(true);
     }
 
-    public override void ApplyPlatformMotion(Vector3 pivot, Vector3 deltaPosition, Quaternion deltaRotation)
+    public void TryToggle360ViewFromSeat(bool blockWhenTypingInUi)
     {
-        if (!IsLocalPlayer || characterController == null) return;
-        var carried = pivot + deltaPosition + Vector3.Transform(Transform.Position - pivot, deltaRotation);
-        SetPoseAtOnce(carried, deltaRotation * Transform.WorldRotation);
-        ApplyPlatformLookDelta(deltaRotation, ref rotationX, ref rotationY, -lookXLimit, lookXLimit);
-        ApplyLocalCameraLook();
+        if (!blockWhenTypingInUi && Input.WentDown(Config.cinema360Key)) TryToggle360ViewFromSeat();
     }
 
-    protected override void PlaceAt(Vector3 position, float? yaw)
+    public void TryCycle360VideoFromSeat(bool blockWhenTypingInUi)
     {
-        ApplyWorldTeleport(position);
-        if (yaw is not { } degrees) return;
-        Face(degrees, rotationX);
-        if (IsServer) syncLookYaw = degrees;
+        if (blockWhenTypingInUi || CinemaSeat == null || View360 is not { isActive: true }) return;
+        if (Input.WentDown(Config.cinema360NextVideoKey)) TryCycle360Video(+1);
+        else if (Input.WentDown(Config.cinema360PrevVideoKey)) TryCycle360Video(-1);
+        else TrySelect360Video(Array.FindIndex(VideoKeys, Input.WentDown));
     }
 
-    // Or everybody would arrive facing north, and turn round when their first look is heard.
-    protected override void OnStartServer()
-    {
-        base.OnStartServer();
-        syncLookYaw = Transform.Angles.Y;
-    }
+    protected override void LockCursor(bool locked) => (Screen.Current.CursorLocked, Screen.Current.CursorVisible) = (locked, !locked);
 
-    // A copy from the pool would begin with the look of its former person.
-    protected override void OnStartClient()
-    {
-        base.OnStartClient();
-        if (!IsLocalPlayer) OwnLook = (syncLookPitch, syncLookYaw);
-    }
-
-    protected override void OnStarted()
-    {
-        base.OnStarted();
-        SetUpCameraRig();
-        if (IsLocalPlayer) OpenOwnEyes();
-        else
-        {
-            CloseEyesOfCopy();
-            confetti?.ActiveSelf = isConfettiVisible;
-        }
-        tablet?.ActiveSelf = isTabletVisible;
-        ApplyLaserPointerVisibility(isLaserVisible);
-    }
-
-    // The lobby, or the notice of a lost connection, is of no use without a cursor.
-    protected override void OnStopLocalPlayer()
-    {
-        base.OnStopLocalPlayer();
-        ApplyCursorUnlocked();
-    }
-
-    protected override void OnAvatarWorn(int avatarId)
-    {
-        ApplyLaserPointerVisibility(isLaserVisible);
+    protected override void OnAvatarWorn(int avatarId) =>
         Log.Info($"[LoadAvatar] Done — avatarId={avatarId}, isLocalPlayer={IsLocalPlayer}");
-    }
 
     protected override void Tick()
     {
@@ -107,28 +75,32 @@ public sealed partial class Windows_NetworkCharacterController : FirstPersonPlay
         TryCycle360VideoFromSeat(isTyping);
         LookWithMouse();
         Walk();
-        if (!isTyping) ReadToolKeys();
+        if (!isTyping) ReadToolKeys(alsoTablet: CinemaSeat == null);
         KeepUpLaserBeam();
     }
 
-    protected override void LateTick()
+    private void LookWithMouse()
     {
-        if (IsLocalPlayer)
+        if (_gizmoEditingActive)
         {
-            FinalizeLocalFirstPersonPose();
-            if (isTabletVisible) UpdateTabletTransform();
-            TrySendLookDirection();
+            LockCursor(false);
+            return;
         }
-        else
+        var isHeld = Input.IsMouseHeld(RightButton);
+        if (Input.MouseWentUp(RightButton) || !isHeld && (IsLaserVisible || IsTabletVisible)) LockCursor(false);
+        else if (Input.MouseWentDown(RightButton)) LockCursor(true);
+        if (!canRotateCamera) return;
+        if (isHeld)
         {
-            ApplySyncedLookPresentation();
-            UpdateAvatarWalkAnimation();
+            rotationX = Math.Clamp(rotationX - Input.Axis(NamedInput.MouseY) * lookSpeed, -lookXLimit, lookXLimit);
+            rotationY += Input.Axis(NamedInput.MouseX) * lookSpeed;
         }
+        ApplyLocalCameraLook();
     }
 
     private void Walk()
     {
-        if (networkSit != null || !canMove || !Rules.canWalk || modelTransform == null || characterController == null) return;
+        if (!MayWalk) return;
         var speed = Rules.canSprint && Input.IsHeld(Key.LeftShift) ? runningSpeed : walkingSpeed;
         var wish = new Vector3(Input.Axis(NamedInput.Horizontal), 0, Input.Axis(NamedInput.Vertical)) * speed;
         var jumps = Rules.canJump && Input.IsHeld(NamedInput.Jump) && characterController.IsGrounded;
@@ -140,10 +112,6 @@ public sealed partial class Windows_NetworkCharacterController : FirstPersonPlay
             : IsRidingMovingPlatform || motor is { IsRidingRideableSurface: true } ? 0
             : characterController.IsGrounded ? Math.Min(moveDirection.Y, -SettlingSpeed)
             : moveDirection.Y - gravity * Time.Delta;
-        moveDirection = Vector3.Transform(wish, Rotation.FromAngles(0, rotationY, 0)) with { Y = rise };
-        // A frame keeps the speed that it began with. On a slow machine that would make a jump twice as high.
-        var isFlying = rise != 0 && (jumps || !characterController.IsGrounded);
-        var lostMeanwhile = isFlying ? gravity * Math.Max(0, Time.Delta - LongestEvenFrame) / 2 : 0;
-        characterController.Move((moveDirection - Vector3.UnitY * lostMeanwhile) * Time.Delta);
+        Move(wish with { Y = rise }, isFlying: rise != 0 && (jumps || !characterController.IsGrounded));
     }
 }

@@ -3,11 +3,8 @@ using Kovra.Engine;
 using Kovra.Netcode;
 
 // Tablet, laser and confetti are switches that the server holds: the owner asks, and every copy follows the answer.
-public sealed partial class Windows_NetworkCharacterController
+public abstract partial class FirstPersonPlayer
 {
-    private static readonly Key[] VideoKeys =
-        [Key.Digit1, Key.Digit2, Key.Digit3, Key.Digit4, Key.Digit5, Key.Digit6, Key.Digit7, Key.Digit8, Key.Digit9];
-
     public SceneObject? tablet;
 
     /// <summary>Metres in front of the eyes, and from there to the right (x) and up (y).</summary>
@@ -18,6 +15,9 @@ public sealed partial class Windows_NetworkCharacterController
 
     private LaserPointerController? _laser;
     private double _nextBeamSendTime;
+
+    /// <summary>Raised on the own client only.</summary>
+    public SceneEvent<bool> TabletVisibilityChanged { get; } = new();
 
     public bool IsTabletVisible => isTabletVisible;
     public bool IsLaserVisible => isLaserVisible;
@@ -38,26 +38,13 @@ public sealed partial class Windows_NetworkCharacterController
         return true;
     }
 
-    public void TryToggle360ViewFromSeat(bool blockWhenTypingInUi)
+    protected void ReadToolKeys(bool alsoTablet)
     {
-        if (!blockWhenTypingInUi && Input.WentDown(Config.cinema360Key)) TryToggle360ViewFromSeat();
-    }
-
-    public void TryCycle360VideoFromSeat(bool blockWhenTypingInUi)
-    {
-        if (blockWhenTypingInUi || CinemaSeat == null || View360 is not { isActive: true }) return;
-        if (Input.WentDown(Config.cinema360NextVideoKey)) TryCycle360Video(+1);
-        else if (Input.WentDown(Config.cinema360PrevVideoKey)) TryCycle360Video(-1);
-        else TrySelect360Video(Array.FindIndex(VideoKeys, Input.WentDown));
+        if (alsoTablet && Input.WentDown(Config.tabletKey)) CmdToggleTablet();
+        if (Input.WentDown(Config.laserPointerKey) && RoomPermissionHelper.LocalUserCanUseLaser()) CmdToggleLaserPointer();
     }
 
     private static string InWords(bool visible) => visible ? "visible" : "hidden";
-
-    private void ReadToolKeys()
-    {
-        if (Input.WentDown(Config.tabletKey) && CinemaSeat == null) CmdToggleTablet();
-        if (Input.WentDown(Config.laserPointerKey) && RoomPermissionHelper.LocalUserCanUseLaser()) CmdToggleLaserPointer();
-    }
 
     // ---- the tablet ----
 
@@ -73,6 +60,7 @@ public sealed partial class Windows_NetworkCharacterController
         if (!IsLocalPlayer) return;
         if (visible) UpdateTabletTransform();
         LockCursor(!visible);
+        TabletVisibilityChanged.Invoke(visible);
     }
 
     // The screen of a tablet lies across its x axis, hence the quarter turn.
@@ -120,7 +108,7 @@ public sealed partial class Windows_NetworkCharacterController
     }
 
     // The state travels unreliably, so it is repeated until the server is heard to agree.
-    private void KeepUpLaserBeam()
+    protected void KeepUpLaserBeam()
     {
         if (isLaserVisible) Laser?.SetBeamVisible(true);
         if (CanReport && syncLaserBeamActive != isLaserVisible && Time.Now >= _nextBeamSendTime) SendBeamState();

@@ -1,0 +1,57 @@
+using System.Diagnostics.CodeAnalysis;
+using System.Numerics;
+using Kovra.Engine;
+
+// What moves the capsule: the own steps, rides and teleports.
+public abstract partial class FirstPersonPlayer
+{
+    /// <summary>Seconds. Within a frame up to this length, gravity makes no difference that anybody sees.</summary>
+    private const float LongestEvenFrame = 1f / 60;
+
+    /// <summary>Metres a second; gravity in metres a second squared.</summary>
+    public float walkingSpeed = 7.5f;
+    public float runningSpeed = 11.5f;
+    public float jumpSpeed = 8;
+    public float gravity = 20;
+
+    /// <summary>The velocity of the last step, in the room.</summary>
+    protected Vector3 moveDirection { get; private set; }
+
+    [MemberNotNullWhen(true, nameof(characterController))]
+    protected bool MayWalk => networkSit == null && canMove && Rules.canWalk && modelTransform != null && characterController != null;
+
+    public void ApplyWorldTeleport(Vector3 position)
+    {
+        SetPoseAtOnce(position, Transform.WorldRotation);
+        moveDirection = Vector3.Zero;
+        Find<CharacterPlatformMotor>()?.ClearKnockback();
+    }
+
+    public override void ApplyPlatformMotion(Vector3 pivot, Vector3 deltaPosition, Quaternion deltaRotation)
+    {
+        if (!IsLocalPlayer || characterController == null) return;
+        var carried = pivot + deltaPosition + Vector3.Transform(Transform.Position - pivot, deltaRotation);
+        SetPoseAtOnce(carried, deltaRotation * Transform.WorldRotation);
+        var (pitch, yaw) = OwnLook;
+        ApplyPlatformLookDelta(deltaRotation, ref pitch, ref yaw, PitchLimits.Lowest, PitchLimits.Highest);
+        OwnLook = (pitch, yaw);
+        ApplyLocalCameraLook();
+    }
+
+    protected override void PlaceAt(Vector3 position, float? yaw)
+    {
+        ApplyWorldTeleport(position);
+        if (yaw is not { } degrees) return;
+        Face(degrees, OwnLook.Pitch);
+        if (IsServer) syncLookYaw = degrees;
+    }
+
+    /// <param name="velocity">To the right of the look, upwards, and along the look.</param>
+    protected void Move(Vector3 velocity, bool isFlying)
+    {
+        moveDirection = Vector3.Transform(velocity, Rotation.FromAngles(0, OwnLook.Yaw, 0)) with { Y = velocity.Y };
+        // A frame keeps the speed that it began with. On a slow machine that would make a jump twice as high.
+        var lostMeanwhile = isFlying ? gravity * Math.Max(0, Time.Delta - LongestEvenFrame) / 2 : 0;
+        characterController?.Move((moveDirection - Vector3.UnitY * lostMeanwhile) * Time.Delta);
+    }
+}

@@ -1,0 +1,130 @@
+using System.Numerics;
+using Kovra.Engine;
+
+/// <summary>The player of somebody with a phone: the left thumb walks with the joystick, the right one turns the look.</summary>
+[Order(100)]
+public sealed partial class Android_NetworkCharacterController : FirstPersonPlayer
+{
+    private const float RunningTilt = 0.9f;
+    private const float GroundProbe = 0.2f, SteepestGroundNormalY = 0.55f;
+
+    /// <summary>Metres a second at which a standing player is pressed onto the ground.</summary>
+    private const float SettlingSpeed = 2;
+    private const double Never = -999;
+
+    /// <summary>Seconds. A longer frame holds a longer way of the finger already, and would count it twice.</summary>
+    private const float LongestLookFrame = 1f / 30;
+
+    /// <summary>Seconds that a jump waits for the ground, and that it is still allowed after the ground was left.</summary>
+    public float jumpBufferTime = 0.18f;
+    public float coyoteTime = 0.1f;
+
+    /// <summary>Degrees for each pixel of a finger's way, and second of the frame.</summary>
+    public float cameraSensitivity = 2;
+    public float minVerticalAngle = -45;
+    public float maxVerticalAngle = 45;
+
+    private float verticalRotation;
+    private float horizontalRotation;
+    private double _jumpBufferedUntil = Never;
+    private double _lastGroundedTime = Never;
+    private Joystick? joystick;
+
+    public Joystick? MovementJoystick => joystick.OrNone();
+
+    protected override (float Pitch, float Yaw) OwnLook
+    {
+        get => (verticalRotation, horizontalRotation);
+        set => (verticalRotation, horizontalRotation) = value;
+    }
+
+    protected override (float Lowest, float Highest) PitchLimits => (minVerticalAngle, maxVerticalAngle);
+    protected override string LogPrefix => "[Android_CharacterController]";
+
+    /// <summary>The block that holds a stick on its canvas; without a canvas the stick itself.</summary>
+    public static SceneObject? GetJoystickUiRoot(Joystick? stick)
+    {
+        for (var place = stick?.Transform; place?.Parent != null; place = place.Parent)
+            if (place.Parent.SceneObject.Find<Canvas>() != null) return place.SceneObject;
+        return stick?.SceneObject;
+    }
+
+    public SceneObject? GetJoystickUiRoot() => GetJoystickUiRoot(MovementJoystick);
+
+    public void SetMovementJoystickVisible(bool visible) => GetJoystickUiRoot()?.ActiveSelf = visible;
+
+    public override bool HasMovementInput() => MovementJoystick?.Axis.LengthSquared() > 0.01f;
+
+    public void RequestJump()
+    {
+        if (IsLocalPlayer && canMove && networkSit == null) _jumpBufferedUntil = Time.Now + Math.Max(jumpBufferTime, 0.01f);
+    }
+
+    protected override void LockCursor(bool locked) => Screen.Current.CursorLocked = locked;
+
+    protected override void OnAvatarWorn(int avatarId) =>
+        Log.Info($"{LogPrefix} LoadAvatar done — avatarId={avatarId}, isLocalPlayer={IsLocalPlayer}");
+
+    protected override void OnStarted()
+    {
+        base.OnStarted();
+        if (!IsLocalPlayer) return;
+        // It is still hidden when the connection was lost on a seat.
+        joystick = Search.All<Joystick>(alsoInactive: true).FirstOrDefault();
+        if (joystick == null) Log.Warning($"{LogPrefix} No on-screen joystick was found.");
+    }
+
+    protected override void Tick()
+    {
+        if (!IsLocalPlayer) return;
+        TryStandUpFromSeatKey(blockWhenTypingInUi: false);
+        LookWithFingers();
+        Walk();
+        ReadToolKeys(alsoTablet: true);
+        KeepUpLaserBeam();
+    }
+
+    private static bool TurnsLook(Touch touch) =>
+        touch.Phase is TouchPhase.Moved or TouchPhase.Stationary
+        && touch.Position.X >= Screen.Current.Width / 2f
+        && EventSystem.Current?.IsPointerOver(touch.FingerId) != true;
+
+    private void LookWithFingers()
+    {
+        if (!canRotateCamera || CameraHolder == null) return;
+        var degreesPerPixel = cameraSensitivity * Math.Min(Time.Delta, LongestLookFrame);
+        var touches = Input.Touches;
+        for (var i = 0; i < touches.Count; i++)
+        {
+            if (!TurnsLook(touches[i])) continue;
+            verticalRotation -= touches[i].Delta.Y * degreesPerPixel;
+            horizontalRotation += touches[i].Delta.X * degreesPerPixel;
+        }
+        verticalRotation = Math.Clamp(verticalRotation, minVerticalAngle, maxVerticalAngle);
+        ApplyLocalCameraLook();
+    }
+
+    private void Walk()
+    {
+        if (!MayWalk || MovementJoystick is not { Axis: var tilt }) return;
+        var speed = Rules.canSprint && tilt.Length() > RunningTilt ? runningSpeed : walkingSpeed;
+        var isGrounded = IsGroundedForJump(characterController, GroundProbe, SteepestGroundNormalY);
+        if (isGrounded) _lastGroundedTime = Time.Now;
+        var jumps = Rules.canJump && TryUseJumpRequest();
+        RefreshMovingPlatformState(characterController, jumps);
+
+        var rise = jumps ? jumpSpeed
+            : IsRidingMovingPlatform || Find<CharacterPlatformMotor>() is { IsRidingRideableSurface: true } ? 0
+            : isGrounded ? (moveDirection.Y > 0 ? moveDirection.Y : -SettlingSpeed)
+            : moveDirection.Y - gravity * Time.Delta;
+        Move(new Vector3(tilt.X * speed, rise, tilt.Y * speed), isFlying: rise != 0 && (jumps || !isGrounded));
+    }
+
+    private bool TryUseJumpRequest()
+    {
+        if (Input.IsHeld(NamedInput.Jump)) RequestJump();
+        if (Time.Now > _jumpBufferedUntil || Time.Now - _lastGroundedTime > Math.Max(coyoteTime, 0)) return false;
+        _jumpBufferedUntil = Never;
+        return true;
+    }
+}

@@ -1,0 +1,34 @@
+using Kovra.Engine;
+using Kovra.Netcode;
+
+/// <summary>Tells a newcomer what each thumb does, until that thumb has done it. A button brings the hints back.</summary>
+public sealed class PhoneHints : Behaviour
+{
+    /// <summary>Degrees.</summary>
+    private const float RealTurn = 15;
+
+    public SceneObject? walkHint, lookHint;
+
+    private float? _firstYaw;
+    private bool _hasWalked;
+    private bool _hasLooked;
+
+    public void Toggle()
+    {
+        _hasWalked = _hasLooked = !(_hasWalked && _hasLooked);
+        _firstYaw = null;
+    }
+
+    protected override void LateTick()
+    {
+        var player = NetworkClient.LocalPlayer?.Find<Android_NetworkCharacterController>();
+        if (player != null)
+        {
+            _firstYaw ??= player.syncLookYaw;
+            _hasLooked |= Math.Abs(Rotation.Difference(_firstYaw.Value, player.syncLookYaw)) > RealTurn;
+            _hasWalked |= player.HasMovementInput();
+        }
+        walkHint?.ActiveSelf = !_hasWalked && player is { IsTabletVisible: false, networkSit: null };
+        lookHint?.ActiveSelf = !_hasLooked && player is { IsTabletVisible: false };
+    }
+}

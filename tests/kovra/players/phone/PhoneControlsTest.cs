@@ -1,0 +1,122 @@
+using System.Numerics;
+using Kovra.Engine;
+
+namespace Kovra.Tests.Players;
+
+public class PhoneControlsTest
+{
+    [Fact]
+    public void A_free_seat_in_view_is_offered_and_left_again_twice_and_a_taken_one_is_not()
+    {
+        using var room = new TestRoom(room: "Atrium");
+        var (mina, thumbs) = room.EnterPhone();
+        var jonas = room.Enter("Jonas");
+        var seat = mina.Find<NetworkSitsManager>().sits[4];
+        Assert.False(thumbs.Sees("Sit_Button"));
+        for (var time = 0; time < 2; time++)
+        {
+            LookAtSeat();
+            Assert.Equal("Sit", thumbs.LabelOf("Sit_Button"));
+            thumbs.PushStick(0, 0.01f);
+            thumbs.Tap("Sit_Button");
+            thumbs.ReleaseStick();
+            Assert.Equal((seat.sitPoint!.Position, true), (mina.Position, jonas.Copy(seat).HasOwner));
+            Assert.False(thumbs.Sees("Jump_Button") || mina.Find<Joystick>().IsActive);
+            Assert.Equal("Stand Up", thumbs.LabelOf("Sit_Button"));
+            mina.AssertNoAllocations();
+
+            thumbs.Tap("Sit_Button");
+            Assert.True(!seat.HasOwner && thumbs.Sees("Jump_Button") && mina.Find<Joystick>().IsActive);
+        }
+
+        LookAtSeat();
+        Assert.True(thumbs.Sees("Sit_Button"));
+        jonas.Copy(seat).Sit();
+        room.Until(() => seat.HasOwner);
+        Assert.False(thumbs.Sees("Sit_Button"));
+
+        void LookAtSeat()
+        {
+            mina.Player.ApplyTeleport(seat.Transform.ToWorldPoint(new Vector3(0, 0.05f, -1.2f)), applyYaw: true, seat.Transform.Angles.Y);
+            thumbs.Turn(pitch: 45, yaw: 0);
+        }
+    }
+
+    [Fact]
+    public void The_tablet_hides_the_buttons_and_blocks_changes_until_it_is_put_away()
+    {
+        using var room = new TestRoom();
+        var (mina, thumbs) = room.EnterPhone();
+        var button = mina.Find<Android_TabletUI>();
+        foreach (var isOpen in (bool[])[true, false, true])
+        {
+            thumbs.Tap("Tablet_Button");
+            room.Seconds(0.5f);
+            Assert.Equal((isOpen, !isOpen), (mina.OnServer.IsTabletVisible, thumbs.Sees("Jump_Button")));
+            Assert.Equal(isOpen, mina.Do(() => Android_TabletModifyGate.IsBlocking));
+            Assert.Equal(isOpen ? button.activeColor : button.inactiveColor, button.buttonBackground!.Color);
+        }
+
+        mina.Do(() => button.SceneObject.FindInParents<ScreenOrientation>()!.SceneObject.DestroyNow());
+        Assert.False(Android_TabletModifyGate.IsBlocking);
+    }
+
+    [Theory]
+    [InlineData("finger lifted")]
+    [InlineData("focus lost")]
+    [InlineData("button hidden")]
+    [InlineData("button disabled")]
+    public void The_microphone_is_open_only_while_the_button_is_held(string end)
+    {
+        using var room = new TestRoom();
+        var (mina, thumbs) = room.EnterPhone();
+        var talk = mina.Find<Kovra.UI.VoiceChatButtonManager>();
+        var onServer = room.Server.Copy(mina.Own<NetworkVoiceChat>());
+        Assert.True(onServer.IsMuted);
+
+        mina.Link.Set(delaySeconds: 0.1);
+        thumbs.Press("Talk_Button");
+        Assert.Equal(talk.mutedColor, talk.buttonImage!.Color);
+        room.Seconds(0.5f);
+        Assert.Equal((false, talk.unmutedColor), (onServer.IsMuted, talk.buttonImage.Color));
+
+        switch (end)
+        {
+            case "finger lifted": thumbs.Lift(); break;
+            case "focus lost": mina.Input.FeedFocus(false); break;
+            case "button hidden": mina.Do(() => talk.SceneObject.ActiveSelf = false); break;
+            default: mina.Do(() => talk.muteButton!.Interactable = false); break;
+        }
+        room.Seconds(0.5f);
+        Assert.True(onServer.IsMuted);
+    }
+
+    [Fact]
+    public void A_hint_goes_when_its_thumb_has_learnt_and_help_brings_it_back()
+    {
+        using var room = new TestRoom();
+        var (mina, thumbs) = room.EnterPhone();
+        var hints = mina.Find<PhoneHints>();
+        Assert.Equal((true, true), Shown());
+        thumbs.PushStick(0, 1);
+        thumbs.ReleaseStick();
+        Assert.Equal((false, true), Shown());
+        thumbs.Turn(0, 40);
+        Assert.Equal((false, false), Shown());
+        room.Seconds(0.3f);
+        thumbs.Tap("Help_Button");
+        Assert.Equal((true, true), Shown());
+
+        (bool, bool) Shown() => (hints.walkHint!.Active, hints.lookHint!.Active);
+    }
+
+    [Fact]
+    public void No_control_in_a_room_is_smaller_than_a_thumb()
+    {
+        using var room = new TestRoom();
+        var (mina, thumbs) = room.EnterPhone();
+        Assert.Empty(mina.Do(ThumbRule.Offenders));
+        thumbs.Tap("Tablet_Button");
+        Assert.Empty(mina.Do(ThumbRule.Offenders));
+    }
+}
