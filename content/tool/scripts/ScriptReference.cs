@@ -120,7 +120,8 @@ internal sealed partial class ScriptReference(Places places)
             var ownMethods = NamesOf(kind).Except(NamesOf(kind.BaseType!)).Except([nameof(ToString)]).ToHashSet();
             var methods = access.Operations.Where(method => ownMethods.Contains(method.Name))
                 .Select(method => $"{method.Name}({string.Join(", ", method.Parameters.Select(parameter => parameter.Name))})");
-            var members = values[false].Select(value => value.CanWrite ? Lower(value.Name) : $"*{Lower(value.Name)}*").Concat(methods);
+            var members = values[false].Select(value => Lower(value.Name)).Distinct()
+                .Select(name => access.FindWritable(name) != null ? name : $"*{name}*").Concat(methods);
             var events = values[true].Select(value => value.Name);
             _page.Append($"| {Code(kind.Name)} | {LineOf(kind).Skip(1).FirstOrDefault()?.Name} | {string.Join(", ", members)} ");
             _page.Append($"| {string.Join(", ", events)} |\n");

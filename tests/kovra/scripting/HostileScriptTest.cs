@@ -76,6 +76,8 @@ public sealed class HostileScriptTest
     [InlineData("while true do CreateEmpty('x') end", "more than 2000 objects")]
     [InlineData("local a = CreateEmpty('x') while true do Clone(a).parent = a end", "more than 2000 objects")]
     [InlineData("local a while true do local b = CreateEmpty('x') b.parent = a a = b end", "nested more than 100 deep")]
+    [InlineData("while true do CreateEmpty('x'):AddComp('Camera') end", "32 cameras and canvases")]
+    [InlineData("self:AddComp('Canvas') while true do Clone(self) end", "32 cameras and canvases")]
     [InlineData("while true do self:Destroy(1e9) end", "too many objects wait")]
     [InlineData("self.name = ('x'):rep(1e6)", "text longer than")]
     [InlineData("self:SetPos(0 / 0, 0, 0)", "finite number")]

@@ -127,10 +127,12 @@ public sealed class ObjectProxyTest
             string[] values = property.PropertyType == typeof(bool) ? ["true", "false"]
                 : property.PropertyType == typeof(float) && property.Name != "fontSize" ? ["0.25", "0.5"] : ["1", "2"];
             var original = property.Name is "mass2D" or "gravScale" or "kinematic2D" ? "Flat" : "All";
+            stage.Frames();
             foreach (var value in values)
                 Assert.Equal($"{property.Name} {value}", Scripts.Run($"""
                     local thing = Clone(Find("{original}"))
                     thing.{property.Name} = {value}
+                    thing:Destroy()
                     return "{property.Name}", thing.{property.Name}
                     """));
         }

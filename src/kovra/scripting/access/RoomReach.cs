@@ -14,10 +14,14 @@ public sealed class RoomReach(Scene home)
     private const int MostMadeObjects = 2000;
     private const int MostDelayedDestructions = 10_000;
 
+    /// <summary>Cameras and canvases: each can take a large picture and the time to draw it.</summary>
+    private const int MostMadeViews = 32;
+
     /// <summary>The engine walks trees by recursion.</summary>
     private const int DeepestTree = 100;
 
     private readonly HashSet<SceneObject> _made = [];
+    private readonly List<Component> _views = [];
     private readonly PriorityQueue<double, double> _destructionsDue = new();
 
     public World World => home.World;
@@ -53,11 +57,20 @@ public sealed class RoomReach(Scene home)
         return thing;
     }
 
+    public void Add(SceneObject thing, Type kind)
+    {
+        if (IsView(kind)) ReserveViews(1);
+        var component = thing.Add(kind);
+        if (IsView(kind)) _views.Add(component);
+    }
+
     /// <summary>The copy has only those components that a script could have added itself.</summary>
     public SceneObject Copy(SceneObject original, Vector3 position, Quaternion rotation)
     {
         RequireWhole(original, "copied");
-        Reserve(original.FindAllInChildren<Transform>(alsoInactive: true).Count);
+        var parts = original.FindAllInChildren<Component>(alsoInactive: true);
+        Reserve(parts.Count(part => part is Transform));
+        ReserveViews(parts.Count(part => IsView(part.GetType())));
         SceneObject copy = null!;
         World.MakeTogether(() =>
         {
@@ -66,6 +79,7 @@ public sealed class RoomReach(Scene home)
             {
                 _made.Add(component.SceneObject);
                 if (!ScriptAccess.Of(component).CanBeAdded) component.DestroyNow();
+                else if (IsView(component.GetType())) _views.Add(component);
             }
         });
         return copy;
@@ -120,6 +134,15 @@ public sealed class RoomReach(Scene home)
     private static int DepthOf(Transform? place) => place == null ? 0 : 1 + DepthOf(place.Parent);
 
     private static int HeightOf(Transform place) => 1 + place.Children.Select(HeightOf).DefaultIfEmpty().Max();
+
+    private static bool IsView(Type kind) => kind == typeof(Camera) || kind == typeof(Canvas);
+
+    private void ReserveViews(int count)
+    {
+        _views.RemoveAll(view => view.IsDestroyed);
+        if (_views.Count + count > MostMadeViews)
+            throw new InvalidOperationException($"scripts cannot make more than {MostMadeViews} cameras and canvases");
+    }
 
     private void Reserve(int count)
     {

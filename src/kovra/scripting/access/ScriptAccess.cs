@@ -74,12 +74,21 @@ public sealed class ScriptAccess
         (typeof(Canvas), nameof(Canvas.PixelsPerUnit)),
         (typeof(Atmosphere), nameof(Atmosphere.RoomSize)),
         (typeof(ClipPlayer), nameof(ClipPlayer.Add)),
-        (typeof(NetworkObject), nameof(NetworkObject.AssetId)),
-        (typeof(NetworkObject), nameof(NetworkObject.Owner)),
-        (typeof(NetworkObject), nameof(NetworkObject.GiveTo)),
-        (typeof(NetworkObject), nameof(NetworkObject.IsObservedBy)),
         (typeof(NetworkComponent), nameof(NetworkComponent.Owner)),
         (typeof(NetworkComponent), nameof(NetworkComponent.Sender)),
+    ];
+
+    /// <summary>All else of a networked object steers the session, so here what comes later stays closed member by member.</summary>
+    private static readonly string[] OpenOfNetworkObject =
+    [
+        nameof(NetworkObject.NetworkId),
+        nameof(NetworkObject.IsServer),
+        nameof(NetworkObject.IsClient),
+        nameof(NetworkObject.IsLocalPlayer),
+        nameof(NetworkObject.IsOwned),
+        nameof(Component.Name),
+        nameof(Component.SceneObject),
+        nameof(Component.Transform),
     ];
 
     private static readonly ConcurrentDictionary<Type, ScriptAccess> Known = [];
@@ -126,6 +135,7 @@ public sealed class ScriptAccess
 
     private bool Allows(string name)
     {
+        if (_kind == typeof(NetworkObject)) return OpenOfNetworkObject.Contains(name);
         foreach (var (kind, member) in ClosedBelowProgram)
             if (member == name && _kind.IsAssignableTo(kind)) return false;
         return IsOpen;

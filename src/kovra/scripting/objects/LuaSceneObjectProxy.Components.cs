@@ -10,7 +10,7 @@ public sealed partial class LuaSceneObjectProxy
     public bool AddComp(string typeName)
     {
         if (FindType(typeName) is not { } kind || !ScriptAccess.Of(kind).CanBeAdded || Live.Find(kind) != null) return false;
-        Live.Add(kind);
+        Script.Room.Add(Live, kind);
         InvalidateCompCache();
         return true;
     }

@@ -3,7 +3,7 @@ using Kovra.Engine;
 using Kovra.Netcode;
 
 /// <summary>A talking circle: those inside hear only each other. Where circles overlap, the smallest counts.</summary>
-[OnlyOne, Requires(typeof(SphereCollider))]
+[OnlyOne, Requires(typeof(SphereCollider)), OpenToScripts]
 public sealed class VoiceZone : Behaviour
 {
     private const float CircleHeight = 0.05f;
@@ -18,7 +18,7 @@ public sealed class VoiceZone : Behaviour
     public bool flattenVerticalDistance = true;
     public bool showZoneInScene = true;
     public Color zoneColor = new(0.2f, 0.85f, 1, 0.35f);
-    public int circleSegments = 48;
+    [ClosedToScripts] public int circleSegments = 48;
     public float lineWidth = 0.03f;
 
     [NotInScenes] public int ZoneId => zoneId;
