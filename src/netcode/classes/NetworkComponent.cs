@@ -44,6 +44,9 @@ public abstract class NetworkComponent : Behaviour
     protected virtual void OnStartServer() { }
     protected virtual void OnStopServer() { }
 
+    /// <summary>On the server: the object was given to a client or taken back, also because its owner has left.</summary>
+    protected virtual void OnOwnerChanged() { }
+
     /// <summary>The object appeared on this client, with all its values. Runs again whenever it comes back into view.</summary>
     protected virtual void OnStartClient() { }
     protected virtual void OnStopClient() { }
@@ -161,6 +164,7 @@ public abstract class NetworkComponent : Behaviour
             {
                 case Notice.StartServer: OnStartServer(); break;
                 case Notice.StopServer: OnStopServer(); break;
+                case Notice.OwnerChanged: OnOwnerChanged(); break;
                 case Notice.StartClient: OnStartClient(); break;
                 case Notice.StopClient: OnStopClient(); break;
                 case Notice.StartLocalPlayer: OnStartLocalPlayer(); break;
@@ -175,4 +179,8 @@ public abstract class NetworkComponent : Behaviour
     private bool ServerRuns => SceneObject is { } thing && ServerSession.Of(thing.World).IsActive;
 }
 
-internal enum Notice { StartServer, StopServer, StartClient, StopClient, StartLocalPlayer, StopLocalPlayer, StartAuthority, StopAuthority }
+internal enum Notice
+{
+    StartServer, StopServer, OwnerChanged,
+    StartClient, StopClient, StartLocalPlayer, StopLocalPlayer, StartAuthority, StopAuthority,
+}

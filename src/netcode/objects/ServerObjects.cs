@@ -68,6 +68,7 @@ internal sealed class ServerObjects(ServerSession session)
         new OwnerMessage { id = thing.NetworkId, owner = owner?.Id ?? -1 }.Write(_writer);
         session.Outbox.Send(thing.Observers, _writer.Written, Channel.Reliable);
         session.Poses.ChangeOwner(thing);
+        thing.Notify(Notice.OwnerChanged);
     }
 
     /// <summary>What a leaving client held stays in the room.</summary>

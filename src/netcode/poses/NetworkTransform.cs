@@ -61,6 +61,9 @@ public sealed class NetworkTransform : NetworkComponent
     /// <summary>Copies move in the physics steps, not in the frames: for platforms that carry others.</summary>
     public bool InFixedSteps { get; set; }
 
+    /// <summary>This copy says where the object is; all others follow it.</summary>
+    [NotInScenes] public bool IsSource => IsServer ? Mover == null : IsOwned && Source == MovedBy.Owner;
+
     /// <summary>Poses that have arrived and are still to be shown.</summary>
     [NotInScenes] public int BufferedSnapshots => _buffer.Count;
 
@@ -121,8 +124,6 @@ public sealed class NetworkTransform : NetworkComponent
 
     /// <summary>The client whose hands move this object, as far as the server knows.</summary>
     internal NetworkConnection? Mover => Source == MovedBy.Owner && Owner is { IsLocal: false } owner ? owner : null;
-
-    internal bool IsSource => IsServer ? Mover == null : IsOwned && Source == MovedBy.Owner;
 
     internal void Begin()
     {
