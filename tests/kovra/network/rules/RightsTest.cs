@@ -1,5 +1,6 @@
 using Kovra.Engine;
 using Kovra.Netcode;
+using Kovra.Tests.Interaction;
 
 namespace Kovra.Tests.Network;
 
@@ -30,6 +31,31 @@ public class RightsTest
             eve => eve.Own<Windows_InteractionSystem>().CmdDestroyObject(eve.Find<NetworkObject>("Parcel")),
             (_, _) => Search.ByName("Parcel") == null,
             Scene: () => Players.DesktopInteractionTest.AddParcel()),
+        ["grab"] = Taking<NetworkGrabbableObject>(thing => thing.CmdGrab()),
+        ["phone grab"] = Taking<Android_GrabbableObject>(thing => thing.CmdGrab()),
+        ["headset grab"] = Taking<Headset_NetworkObjects>(thing => thing.CmdGrab()),
+        ["animated grab"] = Taking<NetworkedXRGrab>(thing => thing.CmdRequestAuthority()),
+        ["change of owner"] = Taking<OwnershipManager>(thing => thing.CmdChangeOwnerx()),
+        ["snap"] = new(Right.Grab,
+            eve => eve.Find<XRSnapPlaceable>().CmdRequestSnap(0, default, System.Numerics.Quaternion.Identity),
+            (server, _) => server.Find<XRSnapPlaceable>().IsSnapped,
+            Scene: () =>
+            {
+                Things.AddBox("SnapPiece");
+                Things.Add("SnapZone", "Zone", Things.Start);
+            }),
+        ["return to start"] = new(Right.Grab,
+            eve => eve.Find<SnapToPosition>().CmdStartReturn(),
+            (server, _) => server.Find<SharedBody>().IsPlaced,
+            Scene: () => Things.AddBox().Add<SnapToPosition>().delayBeforeReturn = 0),
+        ["removal mode"] = new(Right.Administer,
+            eve => eve.Find<NetworkThrowableManager>().MarkAsDestroy(eve.Find<NetworkThrowableObject>()),
+            (server, _) => server.Find<NetworkThrowableObject>().CurrentMode == NetworkThrowableObject.RemovalMode.Destroy,
+            Scene: () => ThrowingTest.AddManager(ThrowingTest.AddBall(default))),
+        ["reactivation"] = new(Right.Administer,
+            eve => eve.Find<NetworkThrowableManager>().CmdReactivateAll(),
+            (server, _) => server.Find<NetworkThrowableObject>().syncedKinematic,
+            Scene: () => ThrowingTest.AddManager(ThrowingTest.AddBall(default))),
 
         // Rights that no command needs yet. Such a row goes when the first command comes.
         ["TV, at the helper"] = AtTheHelper(Right.ControlTv, RoomPermissionHelper.ServerConnectionCanControlTv),
@@ -37,8 +63,6 @@ public class RightsTest
         ["spawning, at the helper"] = AtTheHelper(Right.Spawn, RoomPermissionHelper.ServerConnectionCanSpawnContent),
 
         ["sky, at the helper"] = AtTheHelper(Right.Theme, RoomPermissionHelper.ServerConnectionCanSetTheme),
-
-        ["administration, at the helper"] = AtTheHelper(Right.Administer, RoomPermissionHelper.ConnectionIsRoomAdmin),
     };
 
     public static TheoryData<string> ActNames => [.. Acts.Keys];
@@ -123,6 +147,11 @@ public class RightsTest
 
     private static void AddSettings(RoomContentPermissions permissions) =>
         new SceneObject("Rules").Add<KovraRoomSettings>(rules => rules.contentPermissions = permissions);
+
+    private static Act Taking<T>(Action<T> ask) where T : NetworkComponent, new() => new(Right.Grab,
+        eve => ask(eve.Find<T>()),
+        (server, _) => server.Find<T>().Owner != null,
+        Scene: () => HeadsetOwnershipTest.AddBare().Add<T>());
 
     private static Act AtTheHelper(Right right, Func<NetworkConnection?, bool> allows) =>
         new(right, _ => { }, (_, eve) => allows(eve.OnServer.NetworkObject!.Owner));

@@ -1,0 +1,20 @@
+using Kovra.Engine;
+
+/// <summary>Shows a desktop user the keys for the thing in the hand, or how to get out of a gizmo.</summary>
+public sealed class HoldingHints : Behaviour
+{
+    public SceneObject? keys;
+    public SceneObject? gizmoKeys;
+
+    private Windows_InteractionSystem? _hand;
+
+    protected override void OnStarted() => _hand = SceneObject.FindInParents<Windows_InteractionSystem>();
+
+    protected override void LateTick()
+    {
+        var isHolding = _hand is { IsHoldingObject: true, characterController.IsTabletVisible: false };
+        var usesGizmo = isHolding && _hand!.IsAnyGizmoActive();
+        keys?.ActiveSelf = isHolding && !usesGizmo;
+        gizmoKeys?.ActiveSelf = usesGizmo;
+    }
+}

@@ -1,0 +1,121 @@
+using Kovra.Engine;
+using Kovra.Netcode;
+
+/// <summary>
+/// The order in which the components of a thing hear of a hand. A throw and a snap have to reach the server while the sender
+/// still owns the thing, and a snap asks whether it was a throw.
+/// </summary>
+public enum GripStep { Throw, Snap, Return, Authority }
+
+/// <summary>A component beside a <see cref="HandGrip"/> that hears of the hands of this client's headset.</summary>
+public interface IGripListener
+{
+    GripStep Step { get; }
+
+    /// <summary>Once for each hand.</summary>
+    void OnGrab(InteractionEvent happened);
+
+    /// <summary>Once for each hand; another may still hold on.</summary>
+    void OnRelease(InteractionEvent happened);
+}
+
+/// <summary>
+/// Stands between a headset's hands and a networked thing. It tells the thing's components of them in a fixed order, and
+/// opens a hand that may not have the thing, or no longer has it.
+/// </summary>
+[OnlyOne, Requires(typeof(SharedBody))]
+public sealed partial class HandGrip : NetworkComponent
+{
+    private readonly Listening _listening = new();
+    private GrabInteractable? _interactable;
+    private bool _awaitsGrant;
+
+    /// <summary>Some client owns the thing, by whichever component.</summary>
+    [Synced(Hook = nameof(OnHasHolderChanged))] public partial bool HasHolder { get; private set; }
+
+    /// <summary>Left empty, it is the one on this object.</summary>
+    [NotInScenes]
+    public GrabInteractable? Interactable
+    {
+        get => _interactable ??= Find<GrabInteractable>();
+        set => _interactable = value ?? _interactable;
+    }
+
+    public bool IsSelected => Interactable is { IsSelected: true };
+
+    /// <summary>The listeners have heard of a grab, and not yet that the last hand let go.</summary>
+    [NotInScenes] public bool IsGripped { get; private set; }
+
+    /// <summary>The server's test of every request for a thing.</summary>
+    public static bool MayGrab(NetworkConnection? sender) =>
+        sender?.Player != null && RoomPermissionHelper.ServerConnectionCanGrabItems(sender);
+
+    /// <summary>The same for what changes a thing without taking it: not while somebody else holds it.</summary>
+    public static bool MayHandle(NetworkComponent thing) => MayGrab(thing.Sender) && (thing.Owner ?? thing.Sender) == thing.Sender;
+
+    /// <summary>Until the grant comes, an end of authority belongs to an earlier hold and leaves the hands closed.</summary>
+    public void NoteRequest() => _awaitsGrant |= Interactable is { Selectors.Count: 1 };
+
+    public void NoteGrant() => _awaitsGrant = false;
+
+    /// <summary>Opens all hands of this client that hold the thing.</summary>
+    public void Drop()
+    {
+        _awaitsGrant = false;
+        if (Interactable is { IsSelected: true, Manager: { } manager }) manager.EndSelections(Interactable);
+    }
+
+    protected override void OnStarted()
+    {
+        _listening.To(Interactable?.SelectEntered, OnSelectEntered);
+        _listening.To(Interactable?.SelectExited, OnSelectExited);
+    }
+
+    protected override void OnDestroyed() => _listening.End();
+
+    protected override void OnStartServer() => HasHolder = Owner != null;
+
+    protected override void OnOwnerChanged() => HasHolder = Owner != null;
+
+    protected override void OnStartAuthority() => NoteGrant();
+
+    protected override void OnStopAuthority()
+    {
+        if (!_awaitsGrant) Drop();
+    }
+
+    private void OnHasHolderChanged(bool before, bool now)
+    {
+        if (now && !IsOwned && !IsServer) Drop();
+    }
+
+    private void OnSelectEntered(InteractionEvent happened)
+    {
+        if (!RoomPermissionHelper.LocalUserCanGrabItems())
+        {
+            happened.Manager.EndSelection(happened.Interactor);
+            return;
+        }
+        IsGripped = true;
+        Find<SharedBody>()!.PickUp();
+        foreach (var listener in Listeners())
+            if (IsSelected) listener.OnGrab(happened);
+    }
+
+    private void OnSelectExited(InteractionEvent happened)
+    {
+        // The interactable has just put the body's switch back as it found it.
+        Find<SharedBody>()?.Apply();
+        if (!IsGripped) return;
+        IsGripped = IsSelected;
+        foreach (var listener in Listeners()) listener.OnRelease(happened);
+    }
+
+    private IGripListener[] Listeners() => [.. SceneObject.Components.OfType<IGripListener>().OrderBy(static one => one.Step)];
+}
+
+internal static class NetworkComponentExtensions
+{
+    /// <summary>Hands also open when the connection ends or the thing is removed. There is nobody to tell then.</summary>
+    public static bool CanCommand(this NetworkComponent component) => component.IsClient && NetworkClient.Connected;
+}

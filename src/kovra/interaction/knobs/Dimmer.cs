@@ -1,0 +1,30 @@
+using Kovra.Engine;
+
+/// <summary>Dims a lamp from 0 to 1, for a knob or a slider to call. At 1 it is as the scene made it.</summary>
+public sealed class Dimmer : Behaviour
+{
+    private static readonly Color Unlit = new(0.62f, 0.62f, 0.7f);
+
+    public Light? light;
+
+    /// <summary>The part that glows.</summary>
+    public Renderer? shade;
+    public float level = 1;
+
+    private float _fullIntensity;
+
+    public void Dim(float to)
+    {
+        level = to;
+        light?.Intensity = _fullIntensity * level;
+        // A dark lamp would still be paid for in every pixel near it.
+        light?.Enabled = level > 0;
+        shade?.Material?.SetColor(Material.MainColor, Color.Lerp(Unlit, Color.White, level));
+    }
+
+    protected override void OnCreated()
+    {
+        _fullIntensity = light?.Intensity ?? 0;
+        Dim(level);
+    }
+}

@@ -1,0 +1,186 @@
+using System.Numerics;
+using Kovra.Engine;
+
+namespace Kovra.Tests.Interaction;
+
+/// <summary>Somebody who handles the box of <see cref="Things"/> with the controls of their kind of device.</summary>
+internal abstract class Holder(TestRoom room, Person person)
+{
+    public Person Person { get; } = person;
+    public Transform Box => Person.Box();
+    public bool Owns => Box.Find<SharedBody>()!.IsOwned;
+    public abstract bool IsHolding { get; }
+
+    protected TestRoom Room { get; } = room;
+
+    public static Holder Enter(TestRoom room, DeviceKind device, string name = "Mina") => device switch
+    {
+        DeviceKind.Phone => new PhoneHolder(room, room.Enter(name, device)),
+        DeviceKind.Headset => new HeadsetHolder(room, room.Enter(name, device)),
+        _ => new DesktopHolder(room, room.Enter(name, device)),
+    };
+
+    public void Take()
+    {
+        Aim();
+        Ask();
+        Room.Until(() => Owns);
+        Room.Frames(2);
+    }
+
+    /// <summary>Gets ready, so that <see cref="Ask"/> takes only a few frames.</summary>
+    public abstract void Aim();
+    public abstract void Ask();
+
+    /// <summary>About a metre to the right.</summary>
+    public abstract void Carry();
+    public abstract void Turn();
+    public abstract void Enlarge();
+    public abstract void LetGo();
+
+    /// <summary>With the left button, which on a phone is a finger.</summary>
+    public void Drag(Vector2 from, Vector2 by)
+    {
+        const int Steps = 10;
+        Person.Input.FeedMouse(from, default);
+        Person.Input.FeedMouseButton(0, true);
+        Room.Frames();
+        for (var i = 1; i <= Steps; i++)
+        {
+            Person.Input.FeedMouse(from + by * i / Steps, by / Steps);
+            Room.Frames();
+        }
+        Person.Input.FeedMouseButton(0, false);
+        Room.Frames();
+    }
+
+    protected Vector2 Middle => Person.Input.WindowSize / 2;
+}
+
+internal sealed class DesktopHolder(TestRoom room, Person person) : Holder(room, person)
+{
+    public override bool IsHolding => Person.Own<Windows_InteractionSystem>().IsHoldingObject;
+
+    public override void Aim()
+    {
+        var eyes = Person.Do(() => Camera.Main!.Transform);
+        var wanted = Rotation.Looking(Box.Position - eyes.Position).ToAngles();
+        Person.Turn(Rotation.Difference(eyes.Angles.X, wanted.X), Rotation.Difference(eyes.Angles.Y, wanted.Y));
+    }
+
+    public override void Ask() => Person.Click(Middle);
+
+    public override void Carry()
+    {
+        for (var i = 0; i < 15; i++) Person.Turn(0, 2);
+    }
+
+    public override void Turn() => WithGizmo(Config.rotateKey, Middle + new Vector2(30, 0));
+
+    public override void Enlarge() => WithGizmo(Config.scaleGizmoKey, Middle);
+
+    public override void LetGo() => Person.Click(Middle);
+
+    private void WithGizmo(Key key, Vector2 handle)
+    {
+        Person.Tap(key);
+        Drag(handle, new Vector2(0, key == Config.rotateKey ? 25 : 200));
+        Person.Tap(key);
+    }
+}
+
+internal sealed class PhoneHolder : Holder
+{
+    public PhoneHolder(TestRoom room, Person person) : base(room, person)
+    {
+        Person.Do(() => Resources.Shipped.Load<Template>("PhoneGizmoPanel")!.Instantiate(new SceneObject("Hud").Add<Canvas>().Transform));
+        Person.Do(() => Person.Player.SceneObject.Add<Android_NetworkCharacterController>());
+        Person.Do(() => new SceneObject("Buttons").Add<Android_Raycast>());
+        room.Frames();
+    }
+
+    public Android_GizmoUI Panel => Person.Find<Android_GizmoUI>();
+    public override bool IsHolding => Person.Find<Android_Raycast>().IsHoldingObject;
+
+    public override void Aim() => new DesktopHolder(Room, Person).Aim();
+
+    public override void Ask() => Box.Find<Android_GrabbableObject>()!.Grab(Camera.Main);
+
+    public override void Carry() => new DesktopHolder(Room, Person).Carry();
+
+    public override void Turn() => WithGizmo(Panel.rotateBtn!, Middle + new Vector2(30, 0), 25);
+
+    public override void Enlarge() => WithGizmo(Panel.scaleBtn!, Middle, 200);
+
+    public override void LetGo() => Box.Find<Android_GrabbableObject>()!.Release();
+
+    private void WithGizmo(Button mode, Vector2 handle, float upwards)
+    {
+        Person.Click(mode);
+        Drag(handle, new Vector2(0, upwards));
+        Person.Click(mode);
+    }
+}
+
+internal sealed class HeadsetHolder : Holder
+{
+    public HeadsetHolder(TestRoom room, Person person) : base(room, person)
+    {
+        Person.Do(() => Resources.Shipped.Load<Template>("Headset Rig")!.Instantiate());
+        room.Frames();
+    }
+
+    public Controller Right => Person.Do(() => Headset.Current.Right);
+    public Controller Left => Person.Do(() => Headset.Current.Left);
+    public override bool IsHolding => Box.Find<GrabInteractable>()!.IsSelected;
+
+    public override void Aim() => Reach(Right, Box.Position);
+
+    public override void Ask() => Grip(Right, true);
+
+    public override void Carry() => Move(Right, Vector3.UnitX, seconds: 1);
+
+    public override void Turn()
+    {
+        Right.FedPose = Right.FedPose with { Rotation = Rotation.FromAngles(0, 0, 40) * Right.FedPose.Rotation };
+        Room.Frames(2);
+    }
+
+    public override void Enlarge()
+    {
+        Reach(Left, Box.Position - Vector3.UnitX * 0.1f);
+        Grip(Left, true);
+        Move(Left, Vector3.UnitX * -0.03f, seconds: 0.2f);
+        Grip(Left, false);
+    }
+
+    public override void LetGo() => Grip(Right, false);
+
+    public void Reach(Controller hand, Vector3 place)
+    {
+        hand.FedPose = new TrackedPose(Person.Find<PlayArea>().Transform.ToLocalPoint(place));
+        Room.Frames(2);
+    }
+
+    public void Grip(Controller hand, bool closed)
+    {
+        hand.FedGrip = closed ? 1 : 0;
+        Room.Frames();
+    }
+
+    public void Move(Controller hand, Vector3 by, float seconds)
+    {
+        var frames = (int)MathF.Round(seconds * 60);
+        for (var i = 0; i < frames; i++)
+        {
+            hand.FedPose = hand.FedPose with { Position = hand.FedPose.Position + by / frames };
+            Room.Frames();
+        }
+    }
+
+    public void Throw(Vector3 velocity)
+    {
+        Move(Right, velocity * 0.25f, seconds: 0.25f);
+        LetGo();
+    }
+}

@@ -1,0 +1,146 @@
+using System.Numerics;
+using Kovra.Engine;
+using Kovra.Netcode;
+using static NetworkThrowableObject;
+
+namespace Kovra.Tests.Interaction;
+
+public class ThrowingTest
+{
+    private static readonly Vector3 Fast = new(0, 2, 6);
+
+    [Fact]
+    public void A_throw_flies_the_same_way_for_everybody_and_again_after_it_came_back()
+    {
+        using var room = new TestRoom(scene: () => Things.AddBox("Throwable"));
+        var mina = Thrower(room);
+        var jonas = room.Enter("Jonas", DeviceKind.Phone);
+        jonas.Link.Set(loss: 0.05, delaySeconds: 0.1);
+        for (var round = 0; round < 2; round++)
+        {
+            mina.Take();
+            mina.Throw(Fast);
+            RoomPeer[] peers = [room.Server, mina.Person, jonas];
+            var paths = peers.Select(_ => new List<Vector3>()).ToArray();
+            for (var frame = 0; frame < 270; frame++)
+            {
+                room.Frames();
+                for (var i = 0; i < peers.Length; i++) paths[i].Add(peers[i].Box().Position);
+            }
+
+            // The others see it a moment later, so ways are compared and not moments. The server's has a point every 18 cm.
+            Assert.All(paths, path => Assert.InRange(path.Max(place => place.Y), 2.4f, 2.7f));
+            foreach (var place in paths.SelectMany(path => path).Where(place => place.Z > 3.7f))
+                Assert.InRange(paths[0].Min(onServer => Vector3.Distance(onServer, place)), 0, 0.2f);
+            Assert.InRange(room.Server.Box().Position.Z, 10, 30);
+            Things.AssertSameForAll(room.Server, mina.Person, jonas);
+
+            room.Seconds(1.5f);
+            Near.Equal(Things.Start, room.Server.Box().Position);
+            Things.AssertSameForAll(room.Server, mina.Person, jonas);
+        }
+    }
+
+    [Theory]
+    [InlineData("slow", "(below 2.0)")]
+    [InlineData("one jump", "(below 2.0)")]
+    [InlineData("two hands", "(two-hand grab — no throw)")]
+    public void What_is_no_throw_stays_in_the_air_for_everybody(string how, string reason)
+    {
+        using var room = new TestRoom(scene: () => Things.AddBox("Throwable"));
+        var mina = Thrower(room);
+        mina.Take();
+        if (how == "two hands") mina.Enlarge();
+        if (how == "one jump") mina.Move(mina.Right, Vector3.UnitZ, seconds: 1 / 60f);
+        mina.Throw(how == "two hands" ? Fast : how == "slow" ? Fast / 4 : default);
+        var place = mina.Box.Position;
+        room.Seconds(2);
+
+        Assert.True(room.Logged($"PLACED kinematic {reason}"));
+        Near.Equal(place, room.Server.Box().Position, 0.01f);
+        Things.AssertSameForAll(room.Server, mina.Person, room.Enter("Late"));
+    }
+
+    [Theory]
+    [InlineData(RemovalMode.Nothing, true)]
+    [InlineData(RemovalMode.Destroy, false)]
+    [InlineData(RemovalMode.Deactivate, false)]
+    public void After_its_flight_it_is_frozen_and_stays_or_goes_also_for_a_latecomer(RemovalMode mode, bool stays)
+    {
+        using var room = new TestRoom(scene: () => AddBall(mode));
+        var mina = Thrower(room);
+        var jonas = room.Enter("Jonas");
+        mina.Take();
+        mina.Throw(Fast);
+        room.Seconds(2);
+
+        Assert.All((Person[])[mina.Person, jonas, room.Enter("Late")], person => Assert.Equal(stays, person.Box().SceneObject.Active));
+        Assert.Equal(!stays, jonas.Do(() => Search.ByName("DestroyEffect")) != null);
+        if (stays) Assert.InRange(jonas.Box().Position.Y, 2, 3);
+    }
+
+    [Fact]
+    public void Whoever_catches_it_on_any_device_saves_it_from_its_removal()
+    {
+        using var room = new TestRoom(scene: () => AddBall(RemovalMode.Destroy));
+        var mina = Thrower(room);
+        var jonas = room.Enter("Jonas", DeviceKind.Phone);
+        mina.Take();
+        mina.Throw(Fast);
+        room.Seconds(0.2f);
+        jonas.Find<Android_GrabbableObject>().Grab(Camera.Main);
+        room.Seconds(2);
+        Assert.True(jonas.Find<SharedBody>().IsOwned);
+    }
+
+    [Fact]
+    public void An_admin_changes_the_mode_and_brings_back_what_was_hidden()
+    {
+        using var room = new TestRoom(scene: () => AddManager(AddBall(RemovalMode.Nothing)));
+        var mina = Thrower(room);
+        var ada = room.Enter("Ada", admin: true);
+        ada.Find<NetworkThrowableManager>().MarkAsDeactivate(ada.Find<NetworkThrowableObject>());
+        mina.Take();
+        mina.Throw(Fast);
+        room.Seconds(1);
+        Assert.False(mina.Box.SceneObject.Active);
+
+        ada.Find<NetworkThrowableManager>().CmdReactivateAll();
+        room.Seconds(1);
+        Near.Equal(Things.Start, mina.Box.Position);
+        mina.Take();
+        Assert.True(mina.IsHolding);
+    }
+
+    [Theory]
+    [InlineData(1e30f, 0)]
+    [InlineData(1, 1e9f)]
+    public void A_throw_with_absurd_numbers_changes_nothing(float speed, float spin)
+    {
+        using var room = new TestRoom(scene: () => AddBall(RemovalMode.Destroy));
+        var eve = Thrower(room);
+        eve.Take();
+        eve.Person.Find<NetworkThrowableObject>().CmdThrown(new Vector3(speed), new Vector3(spin));
+        eve.Box.LocalScale = new Vector3(-5000);
+        eve.Person.Find<NetworkGrabbableObject>().CmdRelease();
+        room.Seconds(2);
+        Near.Equal(Things.Start, room.Server.Box().Position);
+        Assert.Equal(Vector3.One, room.Server.Box().LocalScale);
+    }
+
+    internal static NetworkThrowableObject AddBall(RemovalMode mode)
+    {
+        var ball = Things.AddBox().Add<NetworkThrowableObject>();
+        ball.removalMode = mode;
+        return ball;
+    }
+
+    internal static void AddManager(NetworkThrowableObject listed)
+    {
+        var manager = new SceneObject("Throwables");
+        manager.Add<NetworkObject>();
+        manager.Add<NetworkThrowableManager>().returnList = [listed];
+    }
+
+    private static HeadsetHolder Thrower(TestRoom room) => (HeadsetHolder)Holder.Enter(room, DeviceKind.Headset);
+}
