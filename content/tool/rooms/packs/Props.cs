@@ -11,7 +11,12 @@ internal sealed class Props() : ModelMaker("props")
 {
     public static Shape Vase => Lathe(14, (0.05f, 0), (0.1f, 0.07f), (0.105f, 0.14f), (0.045f, 0.24f), (0.05f, 0.29f), (0, 0.27f));
 
-    protected override IEnumerable<Piece> Pieces() => [Mug(), Book(), Apple(), BeachBall(), Bouquet(), WateringCan()];
+    protected override IEnumerable<Piece> Pieces() =>
+    [
+        Mug(), Book(), Apple(), BeachBall(), Bouquet(), WateringCan(),
+        .. Games.Pieces(),
+        TableLamp(), LampShade(),
+    ];
 
     private static Piece Mug() => new("Mug")
     {
@@ -62,5 +67,18 @@ internal sealed class Props() : ModelMaker("props")
         { Glaze, Teal, Rod(new(0, 0.05f, 0.1f), new(0, 0.28f, 0.33f), 0.022f, 0.012f) },
         { Glaze, Honey, Lathe(10, (0.012f, 0), (0.04f, 0.04f), (0, 0.05f)).Turned(45, 0, 0).At(0, 0.275f, 0.325f) },
         { Glaze, Teal, Ring(0.1f, 0.01f, 16).Turned(0, 0, 90).At(0, 0.2f, -0.1f) },
+    };
+
+    private static Piece TableLamp() => new("Table lamp")
+    {
+        { Glaze, Clay, Lathe(16, (0, 0), (0.08f, 0), (0.13f, 0.1f), (0.11f, 0.2f), (0.025f, 0.3f), (0.015f, 0.38f)) },
+    };
+
+    private static Piece LampShade() => new("Lamp shade")
+    {
+        {
+            Glow, Lathe(24, (0, 0.38f), (0.22f, 0.36f), (0.22f, 0.36f), (0.15f, 0.64f), (0, 0.64f))
+                .Tinted(vertex => Color.Lerp(Lamplight, Honey, (vertex.Place.Y - 0.36f) * 1.5f))
+        },
     };
 }
