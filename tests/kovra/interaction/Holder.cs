@@ -39,15 +39,14 @@ internal abstract class Holder(TestRoom room, Person person)
     public abstract void LetGo();
 
     /// <summary>With the left button, which on a phone is a finger.</summary>
-    public void Drag(Vector2 from, Vector2 by)
+    public void Drag(Vector2 from, Vector2 by, int frames = 10)
     {
-        const int Steps = 10;
         Person.Input.FeedMouse(from, default);
         Person.Input.FeedMouseButton(0, true);
         Room.Frames();
-        for (var i = 1; i <= Steps; i++)
+        for (var i = 1; i <= frames; i++)
         {
-            Person.Input.FeedMouse(from + by * i / Steps, by / Steps);
+            Person.Input.FeedMouse(from + by * i / frames, by / frames);
             Room.Frames();
         }
         Person.Input.FeedMouseButton(0, false);
@@ -57,23 +56,31 @@ internal abstract class Holder(TestRoom room, Person person)
     protected Vector2 Middle => Person.Input.WindowSize / 2;
 }
 
-internal sealed class DesktopHolder(TestRoom room, Person person) : Holder(room, person)
+/// <summary>Aims with the middle of the view.</summary>
+internal abstract class ViewHolder(TestRoom room, Person person) : Holder(room, person)
 {
-    public override bool IsHolding => Person.Own<Windows_InteractionSystem>().IsHoldingObject;
+    public abstract void Look(float down, float right, int frames = 1);
 
     public override void Aim()
     {
         var eyes = Person.Do(() => Camera.Main!.Transform);
         var wanted = Rotation.Looking(Box.Position - eyes.Position).ToAngles();
-        Person.Turn(Rotation.Difference(eyes.Angles.X, wanted.X), Rotation.Difference(eyes.Angles.Y, wanted.Y));
+        Look(Rotation.Difference(eyes.Angles.X, wanted.X), Rotation.Difference(eyes.Angles.Y, wanted.Y));
+    }
+
+    public override void Carry() => Look(0, 30, frames: 30);
+}
+
+internal sealed class DesktopHolder(TestRoom room, Person person) : ViewHolder(room, person)
+{
+    public override bool IsHolding => Person.Own<Windows_InteractionSystem>().IsHoldingObject;
+
+    public override void Look(float down, float right, int frames = 1)
+    {
+        for (var i = 0; i < frames; i++) Person.Turn(down / frames, right / frames);
     }
 
     public override void Ask() => Person.Click(Middle);
-
-    public override void Carry()
-    {
-        for (var i = 0; i < 15; i++) Person.Turn(0, 2);
-    }
 
     public override void Turn() => WithGizmo(Config.rotateKey, Middle + new Vector2(30, 0));
 
@@ -89,30 +96,26 @@ internal sealed class DesktopHolder(TestRoom room, Person person) : Holder(room,
     }
 }
 
-internal sealed class PhoneHolder : Holder
+internal sealed class PhoneHolder(TestRoom room, Person person) : ViewHolder(room, person)
 {
-    public PhoneHolder(TestRoom room, Person person) : base(room, person)
-    {
-        Person.Do(() => Resources.Shipped.Load<Template>("PhoneGizmoPanel")!.Instantiate(new SceneObject("Hud").Add<Canvas>().Transform));
-        Person.Do(() => Person.Player.SceneObject.Add<Android_NetworkCharacterController>());
-        Person.Do(() => new SceneObject("Buttons").Add<Android_Raycast>());
-        room.Frames();
-    }
-
     public Android_GizmoUI Panel => Person.Find<Android_GizmoUI>();
-    public override bool IsHolding => Person.Find<Android_Raycast>().IsHoldingObject;
+    public override bool IsHolding => Hud.IsHoldingObject;
 
-    public override void Aim() => new DesktopHolder(Room, Person).Aim();
+    private Android_Raycast Hud => Person.Find<Android_Raycast>();
 
-    public override void Ask() => Box.Find<Android_GrabbableObject>()!.Grab(Camera.Main);
-
-    public override void Carry() => new DesktopHolder(Room, Person).Carry();
+    public override void Ask() => Person.Click(Hud.grabButton!);
 
     public override void Turn() => WithGizmo(Panel.rotateBtn!, Middle + new Vector2(30, 0), 25);
 
     public override void Enlarge() => WithGizmo(Panel.scaleBtn!, Middle, 200);
 
-    public override void LetGo() => Box.Find<Android_GrabbableObject>()!.Release();
+    public override void LetGo() => Person.Click(Hud.grabButton!);
+
+    public override void Look(float down, float right, int frames = 1)
+    {
+        var pixelsPerDegree = 60 / ((Android_NetworkCharacterController)Person.Player).cameraSensitivity;
+        Drag(Middle * new Vector2(1.5f, 1.3f), new Vector2(right, -down) * pixelsPerDegree, frames);
+    }
 
     private void WithGizmo(Button mode, Vector2 handle, float upwards)
     {

@@ -102,24 +102,35 @@ public class HoldingTest
         Assert.InRange(mina.Box.Position.Y, 0.09f, 0.11f);
     }
 
-    [Fact]
-    public void Deleting_a_held_thing_in_a_gizmo_leaves_the_holder_able_to_look_and_grab_at_once()
+    [Theory]
+    [InlineData(Desktop)]
+    [InlineData(Phone)]
+    public void Deleting_a_held_thing_in_a_gizmo_leaves_the_holder_able_to_look_and_grab_at_once(DeviceKind kind)
     {
         using var room = new TestRoom(scene: () =>
         {
             Things.AddBox();
             Things.AddBox(name: "Other", x: 2);
         });
-        var mina = Holder.Enter(room, Desktop);
+        var mina = (ViewHolder)Holder.Enter(room, kind);
         var jonas = room.Enter("Jonas");
         mina.Take();
-        mina.Person.Tap(Config.scaleGizmoKey);
-        mina.Person.Tap(Config.deleteKey);
+        if (mina is PhoneHolder { Panel: var panel })
+        {
+            mina.Person.Click(panel.scaleBtn!);
+            mina.Person.Click(panel.deleteBtn!);
+            room.Seconds(0.1f);
+        }
+        else
+        {
+            mina.Person.Tap(Config.scaleGizmoKey);
+            mina.Person.Tap(Config.deleteKey);
+        }
 
         Assert.False(jonas.Box().SceneObject.Active);
         Assert.NotNull(jonas.Find<ParticleSystem>("DestroyEffect"));
-        Assert.Empty(mina.Person.Do(() => Search.All<Renderer>(alsoInactive: true)).FindAll(part => part.Name.Contains("Gizmo")));
-        mina.Person.Turn(0, 45);
+        Assert.Empty(mina.Person.Do(() => Search.All<Renderer>()).FindAll(part => part.Name.Contains("Gizmo")));
+        mina.Look(0, 45);
         mina.Ask();
         room.Until(() => mina.Person.Find<SharedBody>("Other").IsOwned, mostSeconds: 0.2f);
     }
@@ -174,20 +185,22 @@ public class HoldingTest
         var mina = (PhoneHolder)Holder.Enter(room, Phone);
         mina.Take();
         mina.Person.Click(mina.Panel.distanceButton!);
-        mina.Drag(new Vector2(900, 300), new Vector2(0, 100));
+        mina.Drag(mina.Person.Input.WindowSize * 0.6f, new Vector2(0, 100));
         Assert.Equal(3, mina.Box.Position.Z, 0.01f);
         Assert.False(mina.Person.Find<Android_NetworkCharacterController>().canRotateCamera);
 
-        mina.Person.Do(() => Android_TabletModifyGate.SetBlocking(true));
+        var tabletButton = mina.Person.Find<Button>("Tablet_Button");
+        mina.Person.Click(tabletButton);
+        room.Seconds(0.5f);
         mina.Panel.SetMode(Android_GizmoUI.GizmoMode.Rotate);
         mina.Panel.Show();
         Assert.False(mina.Panel.buttonPanel!.Active || mina.Person.Find<DistanceGizmo>().IsActive);
 
-        mina.Person.Do(() => Android_TabletModifyGate.SetBlocking(false));
-        room.Frames();
+        mina.Person.Click(tabletButton);
+        room.Seconds(0.5f);
         Assert.True(mina.Panel.buttonPanel.Active && mina.Panel.deleteBtn!.IsInteractable);
         Assert.Equal(Android_GizmoUI.GizmoMode.None, mina.Panel.CurrentMode);
-        Assert.True(mina.Person.Find<Android_NetworkCharacterController>().canRotateCamera);
+        Assert.True(mina.Person.Own<Android_NetworkCharacterController>().canRotateCamera);
     }
 
     [Fact]

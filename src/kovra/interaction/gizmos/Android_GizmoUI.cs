@@ -103,10 +103,5 @@ public sealed class Android_GizmoUI : Behaviour
         HideDeleteButton();
     }
 
-    private void Mark(Button? button, GizmoMode mode)
-    {
-        button?.NormalColor = mode == CurrentMode ? activeColor : defaultColor;
-        // For letters that can be read on the bright ground.
-        button?.Look = mode == CurrentMode ? ButtonLook.Primary : ButtonLook.Normal;
-    }
+    private void Mark(Button? button, GizmoMode mode) => button?.Find<Image>()?.Color = mode == CurrentMode ? activeColor : defaultColor;
 }
