@@ -101,6 +101,13 @@ public sealed class Visitor(DemoPerson person, string logFolder, IReadOnlyDictio
         Do("mouseUp", new { button = 1 });
     }
 
+    /// <summary>Puts the dot in the middle of the view on the thing's origin.</summary>
+    public void AimAt(string own, string thing)
+    {
+        var way = PlaceOf(thing) - PlaceOf($"{own}/CameraHolder/Camera");
+        LookAt(own, thing, float.RadiansToDegrees(MathF.Asin(-way.Y / way.Length())));
+    }
+
     /// <summary>In a straight line and in ever shorter steps, until the own player is no farther from the thing than so much.</summary>
     public void WalkTo(string own, string thing, float metres)
     {

@@ -9,6 +9,7 @@ public sealed class Tour : IDisposable
         ("lobby", LobbyChapter.Play),
         ("atrium", AtriumChapter.Play),
         ("seats", SeatsChapter.Play),
+        ("things", ThingsChapter.Play),
         ("realms", RealmsChapter.Play),
     ];
 
