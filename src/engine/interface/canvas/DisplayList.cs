@@ -36,7 +36,7 @@ internal readonly record struct DisplayItem(
 /// </summary>
 internal sealed class DisplayList
 {
-    private const int MostAreas = 8;
+    private const int MostAreas = 8, MostOnStack = 1024;
 
     private readonly List<PixelArea> _changed = [];
     private List<DisplayItem> _items = [];
@@ -50,11 +50,11 @@ internal sealed class DisplayList
         (_items, _before) = (_before, _items);
         _items.Clear();
         _hasLayers = false;
-        if (canvas.IsActive && Matrix4x4.Invert(canvas.Transform.ToWorld, out var toCanvas))
+        if (canvas.IsActive && Matrix4x4.Invert(canvas.Transform.ToWorld, out _))
         {
             var sheet = canvas.Rect.Rect;
             var toPixels = new Matrix3x2(pixelScale, 0, 0, -pixelScale, -sheet.X * pixelScale, sheet.YMax * pixelScale);
-            Visit(canvas.Rect, new Surroundings(toCanvas, toPixels, 1, null, 0, true));
+            Visit(canvas.Rect, Matrix4x4.Identity, new Surroundings(toPixels, 1, null, 0, true));
             if (_hasLayers) _items = [.. _items.OrderBy(item => item.Layer)];
         }
         Compare();
@@ -99,10 +99,17 @@ internal sealed class DisplayList
         _changed.Clear();
     }
 
-    private readonly record struct Surroundings(
-        Matrix4x4 ToCanvas, Matrix3x2 ToPixels, float Opacity, Clip? Clip, int Layer, bool TakesPointers);
+    private readonly record struct Surroundings(Matrix3x2 ToPixels, float Opacity, Clip? Clip, int Layer, bool TakesPointers);
 
-    private void Visit(RectTransform rect, Surroundings around)
+    // Never by way of the world: its rounding would make all that is on a carried canvas look moved, and be drawn again.
+    private static Matrix4x4 ToParent(RectTransform rect)
+    {
+        _ = rect.ToWorld; // Works out its place, and lets it tell of its next move.
+        var turned = Matrix4x4.CreateScale(rect.LocalScale) * Matrix4x4.CreateFromQuaternion(rect.LocalRotation);
+        return turned with { Translation = rect.LocalPosition };
+    }
+
+    private void Visit(RectTransform rect, Matrix4x4 placed, Surroundings around)
     {
         var components = rect.SceneObject.ComponentList;
         foreach (var component in components)
@@ -125,7 +132,6 @@ internal sealed class DisplayList
                 };
         }
 
-        var placed = rect.ToWorld * around.ToCanvas;
         var toPixels = new Matrix3x2(placed.M11, placed.M12, placed.M21, placed.M22, placed.M41, placed.M42) * around.ToPixels;
         var inside = around.Clip;
         foreach (var component in components)
@@ -138,15 +144,15 @@ internal sealed class DisplayList
             if (component is IMask { IsActive: true } mask) inside = new Clip(inside, toPixels, rect.Rect, mask.Corners);
         }
         around = around with { Clip = inside };
-        foreach (var child in rect.Children)
-            if (child is RectTransform { SceneObject.ActiveSelf: true } below) Visit(below, around);
+        for (var i = 0; i < rect.Children.Count; i++)
+            if (rect.Children[i] is RectTransform { SceneObject.ActiveSelf: true } below) Visit(below, ToParent(below) * placed, around);
     }
 
     private void Compare()
     {
         // Slots still tell places in the former list here.
         var furthest = -1;
-        var kept = new bool[_before.Count];
+        var kept = _before.Count <= MostOnStack ? stackalloc bool[_before.Count] : new bool[_before.Count];
         for (var i = 0; i < _items.Count; i++)
         {
             var item = _items[i];
