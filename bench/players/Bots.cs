@@ -9,7 +9,7 @@ namespace Kovra.Bench;
 
 /// <summary>
 /// Clients without a window, many in one process. Each signs in, enters the room and then walks in circles by its keys and
-/// its mouse. They leave when standard input ends.
+/// its mouse, or in a headset paces and gestures. They leave when standard input ends.
 /// </summary>
 internal static class Bots
 {
@@ -33,7 +33,11 @@ internal static class Bots
                 entries.Add(Enter(worlds[^1], People[worlds.Count % People.Length], port));
             }
             var now = clock.Elapsed;
-            for (var i = 0; i < worlds.Count; i++) Walk(worlds[i], i, (float)(now - last).TotalSeconds);
+            for (var i = 0; i < worlds.Count; i++)
+            {
+                if (settings.XrActive) Gesture(worlds[i], i, (float)(now - last).TotalSeconds);
+                else Walk(worlds[i], i, (float)(now - last).TotalSeconds);
+            }
             last = now;
             var rest = now + TimeSpan.FromSeconds(1.0 / FramesPerSecond) - clock.Elapsed;
             if (rest > TimeSpan.Zero) Thread.Sleep(rest);
@@ -63,6 +67,24 @@ internal static class Bots
             ["KOVRA_PILOT"] = "1",
         };
         return new Child(name, folder, Programs.Command(program, arguments, variables));
+    }
+
+    /// <summary>The worst case: no bone and no finger ever rests.</summary>
+    private static void Gesture(World world, int number, float seconds)
+    {
+        world.Enter();
+        var (headset, time) = (Headset.Current, (float)world.Clock.Now + number);
+        var eyes = new Vector3(0.6f * MathF.Sin(time), 1.55f + 0.05f * MathF.Sin(3 * time), 0.6f * MathF.Cos(time));
+        headset.Head.FedPose = new TrackedPose(eyes, Rotation.FromAngles(15 * MathF.Sin(2 * time), 60 * MathF.Sin(time), 0));
+        foreach (var (hand, side) in (ReadOnlySpan<(Controller, int)>)[(headset.Left, -1), (headset.Right, 1)])
+        {
+            var swing = MathF.Sin(4 * time + side);
+            var place = new Vector3(0.3f * side, 0.2f * swing - 0.3f, 0.35f);
+            hand.FedPose = headset.Head.FedPose.ToOuter(new TrackedPose(place, Rotation.FromAngles(-30 * swing, 0, 40 * swing)));
+            // Never so far that it takes a seat.
+            hand.FedGrip = hand.FedTrigger = 0.25f + 0.25f * swing;
+        }
+        world.Step(seconds);
     }
 
     private static void Walk(World world, int number, float seconds)

@@ -14,7 +14,7 @@ internal sealed class FullRoomBench(World world, Child server)
     private const int BotProcesses = 2;
     private static readonly TimeSpan Length = TimeSpan.FromSeconds(10), Patience = TimeSpan.FromMinutes(5);
 
-    public static void Run(int bots)
+    public static void Run(int bots, DeviceKind device = DeviceKind.Desktop)
     {
         var folder = Directory.CreateTempSubdirectory("kovra-bench-");
         var children = new List<Child>();

@@ -10,6 +10,7 @@ public sealed class Visitor(DemoPerson person, string logFolder, IReadOnlyDictio
     /// <summary>Seconds; a first start on a busy machine that draws in software takes its time.</summary>
     private const int Patience = 90;
 
+    private readonly bool _wearsHeadset = "Headset".Equals(settings.GetValueOrDefault("KOVRA_DEVICE"), StringComparison.OrdinalIgnoreCase);
     private bool _isSignedIn;
     private bool _seesSpaces;
 
@@ -33,8 +34,26 @@ public sealed class Visitor(DemoPerson person, string logFolder, IReadOnlyDictio
     public void Click(string thing)
     {
         WaitFor(thing);
-        Do("click", new { @object = thing });
+        Do(_wearsHeadset ? "rayClick" : "click", new { @object = thing });
     }
+
+    /// <summary>In a headset key by key with the ray, and so only what the first page of its keyboard has.</summary>
+    public void Type(string text)
+    {
+        if (!_wearsHeadset) Do("type", new { text });
+        else
+            foreach (var sign in text) Click($"Key {sign}");
+    }
+
+    /// <summary>Of the left controller.</summary>
+    public void PressButton()
+    {
+        Do("hand", new { side = "Left", primary = true });
+        Do("hand", new { side = "Left", primary = false });
+    }
+
+    public void WaitUntil(string thing, string component, string member, object value) =>
+        Do("wait", new { @object = thing, component, member, @is = value, atMost = Patience });
 
     public void Wait(double seconds) => Do("wait", new { seconds });
 
@@ -42,9 +61,9 @@ public sealed class Visitor(DemoPerson person, string logFolder, IReadOnlyDictio
     public void SignIn()
     {
         Click("Login_Identifier");
-        Do("type", new { text = person.Number });
+        Type(person.Number);
         Click("Login_Password");
-        Do("type", new { text = DemoPerson.Password });
+        Type(DemoPerson.Password);
         Click("Login_Button");
         WaitFor("Dashboard_Panel");
         _isSignedIn = true;
@@ -62,7 +81,7 @@ public sealed class Visitor(DemoPerson person, string logFolder, IReadOnlyDictio
     {
         if (Space == space) return;
         Knock(space);
-        Do("wait", new { @object = "Arrival", component = "Camera", member = "Enabled", @is = false, atMost = Patience });
+        WaitUntil("Arrival", "Camera", "Enabled", false);
         Space = space;
     }
 
@@ -123,20 +142,14 @@ public sealed class Visitor(DemoPerson person, string logFolder, IReadOnlyDictio
         throw Process.Failure($"does not get to {thing}.");
     }
 
-    public void WaitForAvatar(string player, int avatar) => Do("wait",
-        new
-        {
-            @object = player,
-            component = "Windows_NetworkCharacterController",
-            member = "LoadedAvatarId",
-            @is = avatar,
-            atMost = Patience,
-        });
+    public void WaitForAvatar(string player, int avatar) =>
+        WaitUntil(player, "Windows_NetworkCharacterController", "LoadedAvatarId", avatar);
 
     /// <summary>With the tablet, back to the lobby.</summary>
     public void Leave()
     {
-        Do("tap", new { key = "T" });
+        if (_wearsHeadset) PressButton();
+        else Do("tap", new { key = "T" });
         Click("Button_Leave");
         WaitFor("Dashboard_Panel");
         Space = null;

@@ -8,9 +8,11 @@ public sealed class ArrivalView : Behaviour
     public Camera? camera;
     public float eyeHeight = 1.6f;
 
+    public static Transform? FindEntrance() => Search.All<StartPosition>().MinBy(start => start.InstanceId)?.Transform;
+
     protected override void OnStarted()
     {
-        if (Search.All<StartPosition>().MinBy(start => start.InstanceId)?.Transform is not { } entrance) return;
+        if (FindEntrance() is not { } entrance) return;
         Transform.Position = entrance.Position + Vector3.UnitY * eyeHeight;
         Transform.WorldRotation = entrance.WorldRotation;
     }

@@ -17,9 +17,6 @@ public abstract partial class FirstPersonPlayer
     // Or a guest who names ever new ids would have everybody else ask the backend many times a second.
     private const float PauseAfterFailedLoad = 1;
 
-    /// <summary>What the template wears.</summary>
-    private const string PlainAvatar = "people/base-avatar";
-
     private int _loadedAvatarId = -1;
     private int _newestAvatarId;
     private bool _avatarLoadInProgress;
@@ -129,7 +126,8 @@ public abstract partial class FirstPersonPlayer
         // A copy from the pool would begin with the look of its former person.
         if (!IsLocalPlayer) OwnLook = (syncLookPitch, syncLookYaw);
         var wearsAnothers = !IsLocalPlayer && _loadedAvatarId != -1 && _loadedAvatarId != syncedAvatarIndex;
-        if (wearsAnothers && Resources.Shipped.Load<Template>(PlainAvatar) is { } plain) TryWear(-1, plain.Instantiate());
+        if (wearsAnothers && Resources.Shipped.Load<Template>(ServerAvatarApplicator.PlainAvatar) is { } plain)
+            TryWear(-1, plain.Instantiate());
         if (!IsLocalPlayer && syncedAvatarIndex > 0) RequestAvatarLoad(syncedAvatarIndex);
     }
 

@@ -113,6 +113,7 @@ public sealed partial class AddressableSceneLoader
             if (currentSceneHandle == load) ClearLoadedSceneState();
         });
         if (fixXRTeleportAfterSceneLoad) StartRoutine(XRTeleportPostLoadFixer.FixAfterLoad(scene));
+        QuestControllerOrientationFix.ApplyAfterRoomLoad();
         RoomMaterialCheck.LogMissingShadersInScene(scene);
         StartRoutine(RoomMaterialCheck.LogMissingShadersDelayed(scene, delaySeconds: 2));
         var returns = _returns;

@@ -14,7 +14,7 @@ public class RoomPeer(TestRoom room, World world)
     public World World { get; } = world;
     public SimpleNetworkManager Manager => Do(() => SimpleNetworkManager.singleton!);
 
-    protected TestRoom Room { get; } = room;
+    protected internal TestRoom Room { get; } = room;
 
     public void Do(Action action)
     {

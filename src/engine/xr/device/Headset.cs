@@ -36,6 +36,7 @@ public sealed class Headset
     public bool IsReady { get; set; }
 
     public string Model { get; set; } = "Kovra Simulator";
+    public DeviceBuild Build { get; set; } = new();
 
     public TrackedDevice Head { get; }
     public Controller Left { get; }

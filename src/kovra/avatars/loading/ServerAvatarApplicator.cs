@@ -5,6 +5,9 @@ using Kovra.Engine;
 /// <summary>Dresses the avatar object of a player: finds the model of an avatar, loads it and transfers it.</summary>
 public static class ServerAvatarApplicator
 {
+    /// <summary>What the template of a player wears.</summary>
+    public const string PlainAvatar = "people/base-avatar";
+
     /// <param name="Animator">The first one on or below the avatar object, if it has any.</param>
     public readonly record struct Result(bool Success, Animator? Animator);
 

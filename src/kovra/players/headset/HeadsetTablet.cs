@@ -1,0 +1,93 @@
+using System.Numerics;
+using Kovra.Engine;
+using Kovra.Netcode;
+
+/// <summary>The tablet of a headset's player as a thing: it appears before the eyes, can be carried, and is put away by a throw.</summary>
+internal sealed class HeadsetTablet(Headset_NetworkPlayerRig player, Transform tablet)
+{
+    private const float SmallestScale = 0.05f;
+
+    private readonly LocalThrowableObject? _throwable = tablet.Find<LocalThrowableObject>();
+    private NetworkTransform? _sync;
+
+    /// <summary>The pose travels in the world's space, because a hand takes the tablet out of the player.</summary>
+    public void PrepareSync()
+    {
+        var syncs = player.SceneObject.FindAllInChildren<NetworkTransform>(alsoInactive: true).FindAll(sync => sync.Target == tablet);
+        if (syncs.Count == 0)
+        {
+            Log.Warning("[Headset_NetworkRig] No NetworkTransform found for tablet — grab will not replicate.");
+            return;
+        }
+        _sync = syncs[0];
+        _sync.Space = PoseSpace.World;
+        _sync.Source = MovedBy.Owner;
+        _sync.ClearSnapshots();
+        foreach (var sync in syncs) sync.Enabled = sync == _sync;
+    }
+
+    public void Bind(bool isVisible)
+    {
+        Unbind();
+        _throwable?.ManageNetworkTransform = false;
+        _throwable?.OnDeactivated.AddListener(OnThrownAway);
+        _throwable?.OnDropped.AddListener(OnDropped);
+        // The tablets of others cannot be taken, and stop no ray.
+        tablet.Find<GrabInteractable>()?.Enabled = player.IsLocalPlayer;
+        tablet.Find<Collider>()?.Enabled = player.IsLocalPlayer;
+        tablet.SceneObject.ActiveSelf = isVisible;
+    }
+
+    public void Unbind()
+    {
+        _throwable?.OnDeactivated.RemoveListener(OnThrownAway);
+        _throwable?.OnDropped.RemoveListener(OnDropped);
+    }
+
+    /// <summary>One that is held or thrown would outlive its player.</summary>
+    public void DestroyIfDetached()
+    {
+        if (tablet.Exists() && tablet.Parent == null) tablet.SceneObject.Destroy();
+    }
+
+    public void Place(Vector3 position, Transform? viewer)
+    {
+        _throwable?.ClearThrownStateForManualShow();
+        ReturnToPlayer();
+        tablet.SceneObject.ActiveSelf = true;
+        RestoreSize();
+        tablet.Position = position;
+        var toViewer = viewer == null ? default : (viewer.Position - position).Level();
+        // The screen lies across the x axis, hence the quarter turn.
+        if (toViewer.LengthSquared() > 0.0001f) tablet.WorldRotation = Rotation.Looking(toViewer) * Rotation.FromAngles(0, 90, 0);
+        _sync?.Jump();
+    }
+
+    private void RestoreSize()
+    {
+        if (tablet.WorldScale.X >= SmallestScale && tablet.LocalScale.X >= SmallestScale)
+        {
+            _throwable?.RestoreOriginalScale();
+            if (tablet.WorldScale.X >= SmallestScale) return;
+        }
+        tablet.LocalScale = Vector3.One;
+        _throwable?.CaptureCurrentScaleAsOriginal();
+    }
+
+    private void ReturnToPlayer()
+    {
+        if (tablet.Parent != player.Transform) tablet.SetParent(player.Transform);
+    }
+
+    private void OnThrownAway()
+    {
+        if (player.IsLocalPlayer) player.CmdSetTabletVisible(false);
+    }
+
+    private void OnDropped()
+    {
+        if (!player.IsLocalPlayer) return;
+        if (_throwable is not { IsGrabbed: true }) ReturnToPlayer();
+        _sync?.ClearSnapshots();
+    }
+}

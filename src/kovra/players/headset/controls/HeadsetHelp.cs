@@ -1,0 +1,32 @@
+using System.Numerics;
+using Kovra.Engine;
+
+/// <summary>A card above the left controller that tells what the controllers do here and now. Its last row folds it.</summary>
+public sealed class HeadsetHelp : Behaviour
+{
+    private static readonly Vector3 FromHand = new(0, 0.05f, 0.06f);
+
+    public Headset_PlayerRig? rig;
+    public Button? foldButton;
+    public SceneObject? rows;
+
+    /// <summary>Rows that are not always true.</summary>
+    public SceneObject[] whileWalkingIsAllowed = [], whileSeated = [], whileStanding = [];
+
+    private TeleportProvider? _teleports;
+
+    protected override void OnStarted()
+    {
+        _teleports = rig?.SceneObject.FindInChildren<TeleportProvider>(alsoInactive: true);
+        foldButton?.Clicked.AddListener(() => rows?.ActiveSelf = !rows.ActiveSelf);
+    }
+
+    protected override void LateTick()
+    {
+        if (rig is not { cameraAnchor: { } eyes, leftHand: { } hand }) return;
+        Transform.SetPose(hand.Position + eyes.ToWorldDirection(FromHand), eyes.WorldRotation);
+        foreach (var row in whileWalkingIsAllowed) row.ActiveSelf = _teleports is { IsActive: true };
+        foreach (var row in whileSeated) row.ActiveSelf = rig.SitPoint != null;
+        foreach (var row in whileStanding) row.ActiveSelf = rig.SitPoint == null;
+    }
+}

@@ -1,0 +1,15 @@
+using Kovra.Engine;
+
+/// <summary>The button of either controller brings the tablet and puts it away. On a seat, the right one is for standing up.</summary>
+[Requires(typeof(Headset_PlayerRig))]
+public sealed class HeadsetTabletButton : Behaviour
+{
+    protected override void Tick()
+    {
+        if (Find<Headset_PlayerRig>() is not { headset_NetworkPlayerRig: { IsLocalPlayer: true } player } rig) return;
+        var headset = Headset.Current;
+        if (!headset.Left.Primary.WentDown && !(headset.Right.Primary.WentDown && player.networkSit == null)) return;
+        if (player.IsTabletVisible) player.CmdSetTabletVisible(false);
+        else rig.SetActiveTablet();
+    }
+}

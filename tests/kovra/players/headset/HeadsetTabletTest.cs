@@ -1,0 +1,85 @@
+using System.Numerics;
+using Kovra.Engine;
+
+namespace Kovra.Tests.Players;
+
+public sealed class HeadsetTabletTest : IDisposable
+{
+    private readonly TestRoom _room = new(startYaw: 90);
+    private readonly Person<Headset_NetworkPlayerRig> _sara, _david;
+
+    public HeadsetTabletTest()
+    {
+        _sara = _room.EnterHeadset();
+        _david = _room.EnterHeadset("David");
+        _david.Player.ApplyTeleport(new Vector3(0, 0, 3), false, 0);
+    }
+
+    private Transform Own => _sara.Player.tablet!;
+    private Transform Seen => _sara.SeenBy(_david).tablet!;
+
+    public void Dispose() => _room.Dispose();
+
+    [Fact]
+    public void The_tablet_comes_before_the_eyes_is_carried_and_thrown_away_twice()
+    {
+        for (var time = 0; time < 2; time++)
+        {
+            _sara.PressButton(HandSide.Left);
+            Assert.True(Seen.SceneObject.Active);
+            Near.Equal(_sara.Eyes.Position + new Vector3(0.7f, -0.1f, 0), Seen.Position);
+
+            Take();
+            var left = Own.Position + Vector3.UnitZ * 0.3f;
+            _sara.MoveHand(left, seconds: 1);
+            _sara.Grip(closed: false);
+            _room.Seconds(1);
+            Near.Equal(left, Seen.Position);
+            Assert.Same(_sara.Player.Transform, Own.Parent);
+
+            Take();
+            _sara.MoveHand(Own.Position + Vector3.UnitX * 0.5f, seconds: 0.15f, letsGo: true);
+            _room.Seconds(0.3f);
+            Assert.True(Own.Position.X > left.X + 1, "It flies the way of the hand, in a play area that is turned.");
+            _room.Seconds(1);
+            Assert.False(Own.SceneObject.Active || Seen.SceneObject.Active);
+        }
+    }
+
+    [Fact]
+    public void A_ray_mutes_and_the_button_puts_the_tablet_away_even_from_the_hand()
+    {
+        _sara.PressButton();
+        _sara.RayClick(_sara.Own<VoiceMuteButton>());
+        _room.Until(() => _david.Copy(_sara.Own<NetworkVoiceChat>()).IsMuted);
+
+        Take();
+        _sara.PressButton();
+        Assert.False(Own.SceneObject.Active || Seen.SceneObject.Active);
+        _sara.PressButton();
+        Assert.Same(_sara.Player.Transform, Own.Parent);
+        Near.Equal(_sara.Player.tabletLocation!.Position, Seen.Position);
+    }
+
+    [Fact]
+    public void Nobody_else_can_take_it_and_it_goes_with_its_player_even_from_the_hand()
+    {
+        _sara.PressButton();
+        _david.MoveHand(Seen.Position);
+        _david.Grip();
+        Assert.False(Seen.Find<LocalThrowableObject>()!.IsGrabbed);
+
+        var own = Own;
+        Take();
+        _sara.Do(_sara.Manager.StopClient);
+        _room.Frames(3);
+        Assert.True(own.IsDestroyed);
+    }
+
+    private void Take()
+    {
+        _sara.MoveHand(Own.Position);
+        _sara.Grip();
+        Assert.True(Own.Find<LocalThrowableObject>()!.IsGrabbed);
+    }
+}
