@@ -62,14 +62,14 @@ public class Transform : Component
     public Vector3 Position
     {
         get { Refresh(); return _toWorld.Translation; }
-        set => LocalPosition = Parent is { } parent ? parent.ToLocalPoint(value) : value;
+        set => LocalPosition = Carrier is { } parent ? parent.ToLocalPoint(value) : value;
     }
 
     [NotInScenes]
     public Quaternion WorldRotation
     {
         get { Refresh(); return _rotation; }
-        set => LocalRotation = Parent is { } parent ? Quaternion.Inverse(parent.WorldRotation) * value : value;
+        set => LocalRotation = Carrier is { } parent ? Quaternion.Inverse(parent.WorldRotation) * value : value;
     }
 
     [NotInScenes]
@@ -195,6 +195,20 @@ public class Transform : Component
         return false;
     }
 
+    /// <summary>For an overlay, whose place is on the screen even when it hangs below somebody who walks.</summary>
+    internal bool IgnoresParentPose
+    {
+        get;
+        set
+        {
+            if (field == value) return;
+            field = value;
+            MarkMoved();
+        }
+    }
+
+    private Transform? Carrier => IgnoresParentPose ? null : Parent;
+
     /// <summary>For transforms that work out their local pose from something else, such as anchors.</summary>
     protected virtual void OnParentChanged() { }
     protected virtual void OnChildrenChanged() { }
@@ -252,7 +266,7 @@ public class Transform : Component
         BeforeRefresh();
         var local = Matrix4x4.CreateScale(_localScale) * Matrix4x4.CreateFromQuaternion(_localRotation);
         local.Translation = _localPosition;
-        if (Parent is { } parent)
+        if (Carrier is { } parent)
         {
             _toWorld = local * parent.ToWorld;
             _rotation = parent._rotation * _localRotation;

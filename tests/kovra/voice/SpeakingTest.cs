@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kovra.Engine;
 using Kovra.Netcode;
 
@@ -49,7 +50,10 @@ public sealed class SpeakingTest : IDisposable
         Assert.Equal("You are muted", mina.Own<VoiceIndicator>().words!.Text);
         Assert.False(jonas.Own<SpeakerList>().plate!.Active);
 
-        mina.Click(mina.Own<VoiceIndicator>().button!);
+        // The indicator hangs below the player, and has to stay where it is drawn however she turns.
+        mina.Turn(0, 100);
+        mina.Hold(1, Key.W);
+        mina.Click(new Vector2(mina.Input.WindowSize.X / 2, mina.Input.WindowSize.Y - 30));
         _room.Until(() => Mark(mina, sara).Color == Green, mostSeconds: 0.3f);
         Assert.Equal("Mute", mina.Own<VoiceMuteButton>().Find<Button>()!.Text);
     }

@@ -149,7 +149,9 @@ public sealed class Canvas : Behaviour
 
     internal void FitToWindow()
     {
-        if (SceneObject is null || Mode != CanvasMode.Overlay || Root != this) return;
+        if (SceneObject is null) return;
+        Transform.IgnoresParentPose = Mode == CanvasMode.Overlay && Root == this;
+        if (!Transform.IgnoresParentPose) return;
         var window = SceneObject.World.Input.WindowSize;
         var scale = SceneObject.Find<CanvasScaler>() is { Enabled: true } scaler ? scaler.ScaleFor(window) : 1;
         // Whoever moves or scales an overlay is overruled.
