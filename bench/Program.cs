@@ -16,8 +16,9 @@ Subject[] subjects =
     new("sound", "", "mixing the voices of a room", _ => MixingBench.Run()),
     new("video", "", "playing a 720p film", _ => VideoBench.Run()),
     new("scripts", "", "a room's Lua scripts in every frame", _ => ScriptsBench.Run()),
-    new("netcode", "[PEOPLE SPEAKING SECONDS]", "a server that passes on the poses and words of hundreds", RoomLoad.Run),
+    new("netcode", "[PEOPLE SPEAKING SECONDS [lossy|narrow]]", "a server that passes on the poses and words of hundreds", RoomLoad.Run),
     new("flood", "[WORD]", "what honest guests feel of one who floods", words => FloodBench.Run(words.FirstOrDefault(""))),
+    new("voice", "[delay|crowd [SECONDS]]", "from microphone to ear, and a client that hears thirty", VoiceBench.Run),
     new("drawing", "[ROOM]", "a frame with more and more people in view", DrawingBench.Run),
     new("rooms", "[ROOM]", "a frame of each room from all sides, with pictures", RoomsBench.Run),
     new("files", "[FOLDER]", "reading and showing the models and PDF files of a folder, with contact sheets", FilesBench.Run),
@@ -46,13 +47,16 @@ switch (args)
     case ["flooder", var kind, var port]: // The harmful guest of "flood".
         Flooder.Run(kind, ushort.Parse(port));
         return 0;
+    case ["talkers", var count, var port, var speech]: // A process of speakers for the listener of "voice".
+        Talkers.Run(int.Parse(count), ushort.Parse(port), speech);
+        return 0;
     case [var name, .. var words] when Array.Find(subjects, subject => subject.Name == name) is { } subject:
         Console.WriteLine($"== {subject.Name}: {subject.Measures}");
         subject.Run(words);
         return 0;
     default:
         Console.WriteLine("./run bench measures all of these in turn; ./run bench NAME measures one. See docs/speed.md.");
-        foreach (var subject in subjects) Console.WriteLine($"  {$"{subject.Name} {subject.Words}",-35}{subject.Measures}");
+        foreach (var subject in subjects) Console.WriteLine($"  {$"{subject.Name} {subject.Words}",-50}{subject.Measures}");
         return args is ["list" or "help"] ? 0 : 2;
 }
 

@@ -18,21 +18,22 @@ sealed class Crowd
 
     /// <param name="kind">Of the room.</param>
     /// <param name="numbers">
-    /// The server's port, the first of these people, how many; then of the whole room how many are there and how many speak.
+    /// The server's port, the first of these people, how many; then how many are in the room, how many speak, and the line.
     /// </param>
     public Crowd(string kind, int[] numbers)
     {
-        if (numbers is not [var port, var first, var count, var people, var speakers])
-            throw new ArgumentException("A crowd takes five numbers.");
+        if (numbers is not [var port, var first, var count, var people, var speakers, var badLine])
+            throw new ArgumentException("A crowd takes six numbers.");
         var random = new Random(first);
         _people = new Person[count];
         for (var i = 0; i < count; i++)
         {
             var speaks = (first + i) * speakers / people != (first + i + 1) * speakers / people;
+            var line = (first + i) % 10 == 0 ? (Line)badLine : Line.Clean;
             _people[i] = kind == "bare"
-                ? new BarePerson(first + i, port, speaks, random.NextDouble())
-                : new LayeredPerson(port, speaks, random.NextDouble());
-            _people[i].Noticed += Count;
+                ? new BarePerson(first + i, port, speaks, random.NextDouble(), line)
+                : new LayeredPerson(port, speaks, random.NextDouble(), line);
+            if (line == (Line)badLine) _people[i].Noticed += Count;
             _last[_people[i]] = (new ushort[people + 1], new ushort[people + 1]);
         }
     }

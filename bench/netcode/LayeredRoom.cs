@@ -4,20 +4,16 @@ using Kovra.Netcode;
 
 namespace Kovra.Bench;
 
-/// <summary>The whole of the layer, as a room server runs it: a world with a networked object for each person.</summary>
+/// <summary>All that a room server runs for its people: the whole layer, and the shipped player for each of them.</summary>
 sealed class LayeredRoom : IRoom
 {
-    private readonly World _world = new();
+    private readonly World _world = NewWorld();
     private readonly ServerTransport _server = new() { BindAddress = IPAddress.Loopback };
 
     public LayeredRoom(int people)
     {
-        var plan = new ObjectPlan("Person");
-        plan.Add<NetworkObject>();
-        plan.Add<NetworkTransform>();
-        plan.Add<Voice>();
         var manager = new SceneObject("Manager").Add<NetworkManager>();
-        manager.PlayerTemplate = new Template(plan);
+        manager.PlayerTemplate = Player;
         manager.NewServerTransport = () => _server;
         manager.MaxConnections = people;
         manager.Port = 0;
@@ -29,16 +25,24 @@ sealed class LayeredRoom : IRoom
     public int People => NetworkServer.Spawned.Count;
     public long BytesSent => NetworkServer.Connections.Sum(static connection => connection.Quality.BytesSent);
     public int LongestQueue => NetworkServer.Connections.Max(static connection => connection.Quality.BytesWaiting);
+
+    private static Template Player => Resources.Shipped.Load<Template>("DesktopPlayer")!;
+
+    /// <summary>How commands name the components of the player, for people who have no world.</summary>
+    public static (uint Body, uint Voice) ComponentNumbers()
+    {
+        using var world = NewWorld();
+        var parts = Player.Instantiate().FindAllInChildren<NetworkComponent>(alsoInactive: true);
+        return ((uint)parts.FindIndex(part => part is NetworkBasePlayer), (uint)parts.FindIndex(part => part is NetworkVoiceChat));
+    }
+
     public void Tick(float seconds) => _world.Step(seconds);
     public void Dispose() => _world.Dispose();
-}
 
-/// <summary>Passes on what its owner says.</summary>
-public partial class Voice : NetworkComponent
-{
-    [Command] public partial void CmdSpeak(ReadOnlySpan<byte> words);
-    private void RunCmdSpeak(ReadOnlySpan<byte> words) => RpcHear(words);
-
-    [ClientCall(ExceptOwner = true)] public partial void RpcHear(ReadOnlySpan<byte> words);
-    private void RunRpcHear(ReadOnlySpan<byte> words) { }
+    private static World NewWorld()
+    {
+        var world = new World(new LaunchSettings { Device = DeviceKind.Server, Display = DisplayKind.None });
+        ProgramStart.Prepare(world);
+        return world;
+    }
 }

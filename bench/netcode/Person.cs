@@ -5,7 +5,8 @@ namespace Kovra.Bench;
 /// <summary>One of the crowd: never stands still, and says 50 frames a second if it speaks at all.</summary>
 abstract class Person
 {
-    private const int PosesPerSecond = 20;
+    // As the shipped rooms ask of their players.
+    private const int PosesPerSecond = 30;
     private const int WordsPerSecond = 50;
 
     private readonly ushort _port;
@@ -15,8 +16,9 @@ abstract class Person
     private ushort _poses;
     private ushort _words;
 
-    protected Person(int port, bool speaks, double phase)
+    protected Person(int port, bool speaks, double phase, Line line)
     {
+        Client = BadLine.NewTransport(line);
         (_port, _speaks) = ((ushort)port, speaks);
         (_nextPose, _nextWord) = (phase / PosesPerSecond, phase / WordsPerSecond);
         Client.MessageReceived += Read;
@@ -29,7 +31,7 @@ abstract class Person
     /// <summary>Told of who moved or spoke, the number of that pose or frame, and its delay in milliseconds.</summary>
     public event Action<Person, bool, int, ushort, double>? Noticed;
 
-    public ClientTransport Client { get; } = new();
+    public ClientTransport Client { get; }
 
     public void Arrive() => Client.Connect("127.0.0.1", _port);
 
@@ -55,7 +57,7 @@ abstract class Person
     protected void Notice(bool isSpeech, int person, ushort number, double delay) => Noticed?.Invoke(this, isSpeech, person, number, delay);
 }
 
-sealed class BarePerson(int number, int port, bool speaks, double phase) : Person(port, speaks, phase)
+sealed class BarePerson(int number, int port, bool speaks, double phase, Line line) : Person(port, speaks, phase, line)
 {
     private readonly byte[] _message = new byte[Pose.WordSize];
 
@@ -86,14 +88,18 @@ sealed class BarePerson(int number, int port, bool speaks, double phase) : Perso
 /// Speaks the language of the whole layer without having a world: hundreds of worlds would measure this machine's memory.
 /// Number and time travel in the bytes of the pose, which the server passes on as they are.
 /// </summary>
-sealed class LayeredPerson(int port, bool speaks, double phase) : Person(port, speaks, phase)
+sealed class LayeredPerson(int port, bool speaks, double phase, Line line) : Person(port, speaks, phase, line)
 {
-    private static readonly ushort Speech = WireId.OfCall("System.Void Kovra.Bench.Voice::CmdSpeak(System.Byte[])");
-    private static readonly ushort Hearing = WireId.OfCall("System.Void Kovra.Bench.Voice::RpcHear(System.Byte[])");
+    private static readonly ushort Speech = IdOf<NetworkVoiceChat>(nameof(NetworkVoiceChat.CmdSendVoiceOpus), "System.Byte[]");
+    private static readonly ushort Hearing = IdOf<NetworkVoiceChat>(nameof(NetworkVoiceChat.RpcReceiveVoiceOpus), "System.Byte[]");
+    private static readonly ushort Speed = IdOf<NetworkBasePlayer>(nameof(NetworkBasePlayer.CmdSetLocomotionSpeed), "System.Single");
+    private static readonly ushort Look =
+        IdOf<FirstPersonPlayer>(nameof(FirstPersonPlayer.CmdUpdateLookDirection), "System.Single,System.Single");
+    private static readonly (uint Body, uint Voice) Components = LayeredRoom.ComponentNumbers();
 
     private readonly MessageWriter _message = new();
     private readonly MessageWriter _packet = new();
-    private readonly byte[] _words = new byte[Pose.WordSize - 10];
+    private readonly byte[] _words = new byte[Pose.WordSize];
     private int _connection;
     private SpawnMessage _self;
 
@@ -108,16 +114,21 @@ sealed class LayeredPerson(int port, bool speaks, double phase) : Person(port, s
         Pose.Write(_words, 0, number);
         _message.WriteRaw(_words.AsSpan(0, PackedPose.Size));
         Client.Send(_message.Written, Channel.Unreliable);
+
+        // The worst case: look and speed change with every pose.
+        BeginCommand(Components.Body, Look);
+        _message.WriteFloat(number % 30);
+        _message.WriteFloat(number % 360);
+        Client.Send(_message.Written, Channel.Unreliable);
+        BeginCommand(Components.Body, Speed);
+        _message.WriteFloat(number % 7);
+        Client.Send(_message.Written, Channel.Unreliable);
     }
 
     protected override void Speak(ushort number)
     {
         if (_self.NetworkId == 0) return;
-        _message.Clear();
-        _message.WriteUShort(MessageKind.Call);
-        _message.WriteUInt(_self.NetworkId);
-        _message.WriteUInt(1);
-        _message.WriteUShort(Speech);
+        BeginCommand(Components.Voice, Speech);
         Pose.Write(_words, 0, number);
         _message.WriteByteArray(_words.AsSpan());
         Send(_message);
@@ -128,6 +139,17 @@ sealed class LayeredPerson(int port, bool speaks, double phase) : Person(port, s
         var rest = new MessageReader(bytes);
         if (channel == Channel.Unreliable) ReadPoses(rest);
         else while (rest.Remaining > 0) ReadMessage(rest.ReadBlock());
+    }
+
+    private static ushort IdOf<T>(string call, string parameters) => WireId.OfCall($"System.Void {typeof(T)}::{call}({parameters})");
+
+    private void BeginCommand(uint component, ushort command)
+    {
+        _message.Clear();
+        _message.WriteUShort(MessageKind.Call);
+        _message.WriteUInt(_self.NetworkId);
+        _message.WriteUInt(component);
+        _message.WriteUShort(command);
     }
 
     private void ReadPoses(MessageReader poses)

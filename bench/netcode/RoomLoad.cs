@@ -6,9 +6,10 @@ namespace Kovra.Bench;
 /// A room full of people who never stand still, on this machine: the server in this process, its clients in others. Where
 /// two poses of one person meet in a tick, the whole layer sends on only the newer one.
 /// </summary>
-sealed class RoomLoad(IRoom room, int people, int speakers)
+sealed class RoomLoad(IRoom room, int people, int speakers, Line line)
 {
-    private const int TicksPerSecond = 30;
+    // As a room server steps. It sends poses and values with every second step, and voice with each.
+    private const int TicksPerSecond = 60;
     private const int Processes = 4;
 
     private readonly Stopwatch _clock = Stopwatch.StartNew();
@@ -16,18 +17,27 @@ sealed class RoomLoad(IRoom room, int people, int speakers)
     private int _ticks;
     private int _allocatingTicks;
 
-    /// <param name="words">Nothing for the usual rooms, or how many people, how many of them speak, and seconds.</param>
+    /// <param name="words">Nothing for the usual rooms, or how many people, how many of them speak, seconds, and perhaps a line.</param>
     public static void Run(string[] words)
     {
-        var rooms = words is [var many, var speaking, var length]
-            ? [(int.Parse(many), int.Parse(speaking), int.Parse(length))]
-            : new[] { (200, 0, 10), (500, 0, 10), (500, 50, 10), (1000, 0, 10) };
-        Console.WriteLine("           people  speaking  server CPU  to each client  delay p50     p99  poses skipped  words lost"
+        (int, int, int, Line)[] rooms = words is [var many, var speaking, var length, .. var rest]
+            ? [(int.Parse(many), int.Parse(speaking), int.Parse(length), Enum.Parse<Line>(rest.FirstOrDefault("Clean"), ignoreCase: true))]
+            :
+            [
+                (200, 0, 10, Line.Clean),
+                (200, 20, 10, Line.Clean),
+                (200, 20, 10, Line.Lossy),
+                (30, 20, 10, Line.Narrow),
+                (500, 50, 10, Line.Clean),
+            ];
+        Console.WriteLine("           line    people  speaking  server CPU  to each client  delay p50     p99  poses skipped  words lost"
             + "  ticks  allocating  longest queue  dropped");
-        foreach (var (people, speakers, seconds) in rooms)
+        foreach (var (people, speakers, seconds, line) in rooms)
         {
-            using (var bare = new BareRoom(people)) new RoomLoad(bare, people, speakers).Measure("transport", seconds);
-            using (var layered = new LayeredRoom(people)) new RoomLoad(layered, people, speakers).Measure("all of it", seconds);
+            if (line == Line.Clean)
+                using (var bare = new BareRoom(people)) new RoomLoad(bare, people, speakers, line).Measure("transport", seconds);
+            using var layered = new LayeredRoom(people);
+            new RoomLoad(layered, people, speakers, line).Measure("all of it", seconds);
         }
     }
 
@@ -55,7 +65,8 @@ sealed class RoomLoad(IRoom room, int people, int speakers)
 
         var all = Collect(crowds);
         Console.WriteLine(
-            $"{title}  {people,6}  {speakers,8}  {processor.TotalSeconds / seconds,10:F2}  {bytes / seconds / people / 1000,9:F1} KB/s"
+            $"{title}  {line,-6}  {people,6}  {speakers,8}  {processor.TotalSeconds / seconds,10:F2}"
+            + $"  {bytes / seconds / people / 1000,9:F1} KB/s"
             + $"  {all.Delay(0.5),6:F0} ms {all.Delay(0.99),4:F0} ms  {all.Poses.MissedShare,13:P1}  {all.Words.MissedShare,10:P2}"
             + $"  {ticks / seconds,5:F1}  {$"{allocating} of {ticks}",10}  {queue / 1000.0,10:F1} KB  {dropped,7}");
     }
@@ -64,7 +75,7 @@ sealed class RoomLoad(IRoom room, int people, int speakers)
     {
         var first = people * index / Processes;
         var count = people * (index + 1) / Processes - first;
-        string[] arguments = ["crowd", room.Kind, $"{room.Port}", $"{first}", $"{count}", $"{people}", $"{speakers}"];
+        string[] arguments = ["crowd", room.Kind, $"{room.Port}", $"{first}", $"{count}", $"{people}", $"{speakers}", $"{(int)line}"];
         return Process.Start(
             new ProcessStartInfo(Environment.ProcessPath!, arguments) { RedirectStandardInput = true, RedirectStandardOutput = true })!;
     }
