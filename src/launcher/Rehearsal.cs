@@ -41,6 +41,12 @@ public sealed class Rehearsal : IDisposable
         return _visitors[^1];
     }
 
+    /// <summary>For one whose part is over.</summary>
+    public void Close(Visitor visitor)
+    {
+        if (_visitors.Remove(visitor)) visitor.Dispose();
+    }
+
     public void Dispose()
     {
         foreach (var visitor in _visitors) visitor.Dispose();

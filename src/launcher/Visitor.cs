@@ -108,12 +108,12 @@ public sealed class Visitor(DemoPerson person, string logFolder, IReadOnlyDictio
     }
 
     /// <summary>Turns the own player's look with the mouse, and a little downwards, so that a whole person fits the picture.</summary>
-    public void LookAt(string own, string other, float degreesDown = 8)
+    public void LookAt(string own, string other, float degreesDown = 8, float degreesToTheLeft = 0)
     {
         const float DegreesPerPixel = 0.2f;
         var way = PlaceOf(other) - PlaceOf(own);
         var look = Do("read", new { @object = $"{own}/CameraHolder/Camera", member = "Transform.Angles" })!;
-        var right = Math.IEEERemainder(float.RadiansToDegrees(MathF.Atan2(way.X, way.Z)) - (float)look["y"]!, 360);
+        var right = Math.IEEERemainder(float.RadiansToDegrees(MathF.Atan2(way.X, way.Z)) - degreesToTheLeft - (float)look["y"]!, 360);
         var down = Math.IEEERemainder(degreesDown - (float)look["x"]!, 360);
         Do("mouseDown", new { button = 1 });
         Do("look", new { x = right / DegreesPerPixel, y = -down / DegreesPerPixel });

@@ -12,6 +12,7 @@ public sealed class Tour : IDisposable
         ("seats", SeatsChapter.Play),
         ("things", ThingsChapter.Play),
         ("realms", RealmsChapter.Play),
+        ("voice", VoiceChapter.Play),
     ];
 
     private readonly Dictionary<DemoPerson, Visitor> _visitors = [];

@@ -1,0 +1,96 @@
+using System.Globalization;
+using System.Numerics;
+
+namespace Kovra.Launcher;
+
+/// <summary>Sara speaks. A listener's recording shows that she is heard, and Mina's window that she is seen to speak.</summary>
+internal static class VoiceChapter
+{
+    private const string Words = "Hello, and welcome to the garden. I am standing on your right, can you hear me well?";
+    private const string LoadFile = "/proc/loadavg";
+    private const int OutputRate = 48_000, BytesPerFrame = 4;
+
+    // A machine that stalls makes gaps that no program can prevent, so one whole hearing among these is enough.
+    private const int Hearings = 6;
+
+    // Drawing in software would take the time that sound needs.
+    private static readonly (string, string) NoWindow = ("KOVRA_DISPLAY", "None");
+
+    public static void Play(Tour tour)
+    {
+        tour.Meet(DemoSpace.Atrium);
+        var microphone = Path.Combine(tour.Stage.Folder, "voice-spoken.wav");
+        var spoken = Speech.Make(Words, microphone);
+        var sara = tour.Stage.Open(DemoPerson.Sara, NoWindow, ("KOVRA_MICROPHONES", $"Headset={microphone}"));
+        Listen(tour, sara, spoken);
+        Watch(tour, sara);
+    }
+
+    private static void Listen(Tour tour, Visitor sara, short[] spoken)
+    {
+        var recording = Path.Combine(tour.Stage.Folder, "voice-heard.wav");
+        var listener = tour.Stage.Open(DemoPerson.Jonas with { Name = "Listener" }, NoWindow, ("KOVRA_SOUND", recording));
+        sara.GoTo(DemoSpace.Garden);
+        listener.GoTo(DemoSpace.Garden);
+        var (her, him) = (Visitor.Player(1), Visitor.Player(2));
+        listener.LookAt(him, her, degreesToTheLeft: 90);
+        listener.Wait(1);
+
+        var seconds = (double)spoken.Length / Speech.Rate;
+        var isWhole = Enumerable.Range(0, Hearings).Any(_ => HearsWithoutGap(listener, her, seconds));
+        if (!isWhole && !IsOverloaded()) throw listener.Process.Failure($"heard gaps in Sara's speech {Hearings} times in a row");
+
+        var recorded = (int)(new FileInfo(recording).Length / BytesPerFrame);
+        var due = Speech.Rms(spoken) * ShareThatReaches(listener, him, her);
+        tour.Stage.Close(listener);
+        var frames = Speech.Read(recording).Chunk(2).Take(recorded).TakeLast((int)(seconds * OutputRate)).ToList();
+        var left = Speech.Rms(frames.Select(frame => frame[0]));
+        var right = Speech.Rms(frames.Select(frame => frame[1]));
+        var loudness = Math.Sqrt((left * left + right * right) / 2) / due;
+        var gaps = isWhole ? "without a gap" : "WITH GAPS, on a machine too busy to judge them";
+        var heard = $"{seconds:F1} s {gaps}, at {loudness:P0} of the due loudness, {right / left:F1} times as loud on the right";
+        if (loudness is not (> 0.8 and < 1.2) || right < 2 * left) throw new LaunchException($"Sara is heard wrongly: {heard}");
+        Console.WriteLine($"{"Sara is heard in the garden:",-34} {heard}");
+    }
+
+    private static bool HearsWithoutGap(Visitor listener, string speaker, double seconds)
+    {
+        var before = Read(listener, speaker, "NetworkVoiceChat", "Underruns");
+        listener.Wait(seconds + 0.3);
+        return Read(listener, speaker, "NetworkVoiceChat", "Underruns") == before;
+    }
+
+    private static bool IsOverloaded() => File.Exists(LoadFile)
+        && double.Parse(File.ReadAllText(LoadFile).Split(' ')[0], CultureInfo.InvariantCulture) > 2 * Environment.ProcessorCount;
+
+    private static double ShareThatReaches(Visitor listener, string own, string speaker)
+    {
+        var distance = Vector3.Distance(listener.PlaceOf($"{own}/CameraHolder/Camera"), listener.PlaceOf($"{speaker}/VoiceChat"));
+        var full = Read(listener, speaker, "SoundSource", "MinDistance");
+        var silent = Read(listener, speaker, "SoundSource", "MaxDistance");
+        return Math.Min((silent - distance) / (silent - full), 1);
+    }
+
+    private static void Watch(Tour tour, Visitor sara)
+    {
+        var mina = tour.Mina;
+        sara.GoTo(DemoSpace.Atrium);
+        var (own, speaker) = (Visitor.Player(1), Visitor.Player(3));
+        mina.WaitForAvatar(speaker, DemoPerson.Sara.Avatar);
+        sara.LookAt(speaker, own);
+        mina.LookAt(own, speaker);
+        mina.WaitFor($"{own}/VoiceChat/VoiceIndicator/Speakers");
+        tour.Show(mina, "sara-speaks", "Mina sees who speaks");
+
+        sara.Click($"{speaker}/VoiceChat/VoiceIndicator/Own");
+        mina.Do("wait", new { @object = $"{speaker}/VoiceChat", component = "NetworkVoiceChat", member = "IsMuted", @is = true });
+        tour.Show(mina, "sara-is-muted", "Sara has muted herself");
+        tour.Stage.Close(sara);
+
+        mina.LookAt(own, "TalkingCircle", degreesDown: 14);
+        tour.Show(mina, "circle", "The talking circle");
+    }
+
+    private static double Read(Visitor listener, string speaker, string component, string member) =>
+        (double)listener.Do("read", new { @object = $"{speaker}/VoiceChat", component, member })!;
+}
