@@ -1,6 +1,7 @@
 using Kovra.Engine;
 using Kovra.Netcode;
 using Kovra.Tests.Network;
+using Kovra.UI;
 
 namespace Kovra.Tests.Players;
 

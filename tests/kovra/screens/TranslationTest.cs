@@ -5,7 +5,7 @@ namespace Kovra.Tests;
 public sealed class TranslationTest
 {
     [Theory]
-    [InlineData("resources", "Leave room")]
+    [InlineData("resources", "Rejoin")]
     [InlineData("packs", "Make yourself at home")]
     public void Every_text_of_every_shipped_document_has_its_Persian_one(string folder, string example)
     {

@@ -55,7 +55,7 @@ public sealed class SpeakingTest : IDisposable
         mina.Hold(1, Key.W);
         mina.Click(new Vector2(mina.Input.WindowSize.X / 2, mina.Input.WindowSize.Y - 30));
         _room.Until(() => Mark(mina, sara).Color == Green, mostSeconds: 0.3f);
-        Assert.Equal("Mute", mina.Own<VoiceMuteButton>().Find<Button>()!.Text);
+        Assert.Equal("Mute", mina.Own<VoiceMuteButton>().words!.Text);
     }
 
     [Fact]

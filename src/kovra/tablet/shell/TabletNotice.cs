@@ -1,0 +1,34 @@
+using Kovra.Engine;
+
+namespace Kovra.UI;
+
+/// <summary>Says for a few seconds, at the foot of the own tablet, what came of a press.</summary>
+public sealed class TabletNotice : Behaviour
+{
+    private const float Seconds = 4;
+
+    public SceneObject? plate;
+    public Image? sign;
+    public Label? words;
+    public Picture? successIcon, troubleIcon;
+
+    private double _shownUntil;
+
+    public static void ShowSuccess(string english, params object?[] values) =>
+        SceneSingleton.Get<TabletNotice>()?.Show(Texts.Of(english, values), isTrouble: false);
+
+    public static void ShowTrouble(string english, params object?[] values) =>
+        SceneSingleton.Get<TabletNotice>()?.Show(Texts.Of(english, values), isTrouble: true);
+
+    protected override void OnCreated() => SceneSingleton.Replace(this);
+
+    protected override void Tick() => plate?.ActiveSelf = Time.Now < _shownUntil;
+
+    private void Show(string text, bool isTrouble)
+    {
+        _shownUntil = Time.Now + Seconds;
+        words?.Text = text;
+        sign?.Picture = isTrouble ? troubleIcon : successIcon;
+        sign?.Color = isTrouble ? Theme.Danger : Theme.Accent;
+    }
+}
