@@ -1,6 +1,6 @@
-using System.Runtime.CompilerServices;
 using Kovra.Engine;
 using Kovra.Netcode;
+using Kovra.Network;
 using Kovra.Scripting;
 
 /// <summary>Carries the calls of room scripts between the server and its clients. Any guest may name any global function.</summary>
@@ -9,7 +9,7 @@ public sealed partial class LuaNetworkBridge : NetworkComponent
     /// <summary>About a hundred calls a second. More from one guest would use up the time that the server's scripts have.</summary>
     internal const int GuestCostAtOnce = 80_000, GuestCostPerSecond = 20_000;
 
-    private readonly ConditionalWeakTable<NetworkConnection, Allowance> _guests = [];
+    private readonly GuestAllowance _guests = new(GuestCostAtOnce, GuestCostPerSecond);
     private LuaEngine? _engine;
 
     private LuaEngine? Engine => _engine = _engine.OrNone() ?? Search.First<LuaEngine>();
@@ -17,9 +17,8 @@ public sealed partial class LuaNetworkBridge : NetworkComponent
     [Command(FromAnyone = true)] public partial void CmdSend(string? funcName, string?[]? args);
     private void RunCmdSend(string? funcName, string?[]? args)
     {
-        var allowance = _guests.GetOrAdd(Sender!, static _ => new Allowance(World.Current.Clock, GuestCostAtOnce, GuestCostPerSecond));
         // No script sends more, so whoever does is not told.
-        if (args?.Length > TaggedArguments.Most || !allowance.TryTake(TaggedArguments.CostOf(funcName, args))) return;
+        if (args?.Length > TaggedArguments.Most || !_guests.TryTake(Sender, TaggedArguments.CostOf(funcName, args))) return;
         Deliver(funcName, args, "[Bridge] CmdSend: engine is NULL!");
     }
 

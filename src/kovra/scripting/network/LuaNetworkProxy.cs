@@ -1,6 +1,7 @@
 using System.Globalization;
 using Kovra.Engine;
 using Kovra.Netcode;
+using Kovra.Network;
 using Kovra.Scripting;
 using Lua;
 

@@ -1,6 +1,6 @@
 using Kovra.Engine;
 
-namespace Kovra.Scripting;
+namespace Kovra.Network;
 
 /// <summary>A token bucket: so much at once, and so much a second for ever.</summary>
 internal sealed class Allowance(Clock clock, double atOnce, double perSecond)
