@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kovra.Engine;
 using Kovra.Netcode;
+using Kovra.Network;
 
 /// <summary>
 /// The player of somebody in a headset. On the owner's client it follows the <see cref="Headset_PlayerRig"/>; the synchronisers
@@ -332,7 +333,7 @@ public sealed partial class Headset_NetworkPlayerRig : NetworkBasePlayer, IHeads
     private void RunCmdSpawnConfetti(string templateName, Vector3 position, Quaternion rotation)
     {
         if (!RoomPermissionHelper.ServerConnectionCanUseConfetti(Sender) || !RoomPermissionHelper.IsConfettiTemplate(templateName)) return;
-        if (NetworkObjectSpawner.Instance is { } spawner) spawner.ServerSpawnObject(templateName, position, rotation);
+        if (NetworkObjectSpawner.Instance is { } spawner) spawner.ServerSpawnObject(Sender, templateName, position, rotation);
         else Log.Error("CmdSpawnConfetti: NetworkObjectSpawner instance not found!");
     }
 

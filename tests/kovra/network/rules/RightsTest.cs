@@ -24,6 +24,9 @@ public class RightsTest
         ["desktop laser"] = new(Right.Laser,
             eve => Desktop(eve.Player).CmdToggleLaserPointer(),
             (_, eve) => Desktop(eve.OnServer).IsLaserVisible),
+        ["note"] = new(Right.Spawn,
+            eve => eve.Find<Kovra.Network.NetworkNoteSpawner>().CmdSpawnNote("Mine", Color.White, default, Rotation.FromAngles(0, 0, 0)),
+            (_, _) => Search.ByName("Note_Mine") != null),
         ["desktop confetti"] = new(Right.Confetti,
             eve => Desktop(eve.Player).CmdToggleConfetti(),
             (_, eve) => Desktop(eve.OnServer).isConfettiVisible),
@@ -59,8 +62,6 @@ public class RightsTest
 
         // Rights that no command needs yet. Such a row goes when the first command comes.
         ["TV, at the helper"] = AtTheHelper(Right.ControlTv, RoomPermissionHelper.ServerConnectionCanControlTv),
-
-        ["spawning, at the helper"] = AtTheHelper(Right.Spawn, RoomPermissionHelper.ServerConnectionCanSpawnContent),
 
         ["sky, at the helper"] = AtTheHelper(Right.Theme, RoomPermissionHelper.ServerConnectionCanSetTheme),
     };

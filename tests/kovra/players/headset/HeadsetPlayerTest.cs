@@ -2,6 +2,7 @@ using System.Numerics;
 using Kovra.API.Models;
 using Kovra.Engine;
 using Kovra.Netcode;
+using Kovra.Network;
 using Kovra.Tests.Network;
 
 namespace Kovra.Tests.Players;
@@ -205,7 +206,7 @@ public class HeadsetPlayerTest
     {
         using var room = new TestRoom(spawnable: () => [Thing()], scene: () =>
         {
-            new SceneObject("Spawner").Add<NetworkObjectSpawner>(spawner => spawner.spawnableTemplates = [Thing()]);
+            Search.First<NetworkObjectSpawner>(alsoInactive: true)!.spawnableTemplates = [Thing()];
             new SceneObject("Rules").Add<KovraRoomSettings>(rules => rules.contentPermissions.allowConfetti = isAllowed);
         });
         room.EnterHeadset().Player.CmdSpawnConfetti(name, Vector3.One, Quaternion.Identity);

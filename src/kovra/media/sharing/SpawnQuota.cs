@@ -1,0 +1,27 @@
+using Kovra.Engine;
+using Kovra.Netcode;
+
+namespace Kovra.Network;
+
+/// <summary>
+/// On the server: how much of one kind a guest, and all guests together, may have in the room. What is deleted makes room again.
+/// The room's limit also holds against somebody who comes back under a new connection.
+/// </summary>
+internal sealed class SpawnQuota(float perGuest, float perRoom)
+{
+    private readonly List<(SceneObject Thing, NetworkConnection? Guest, float Cost)> _inRoom = [];
+
+    public bool HasRoomFor(NetworkConnection? guest, float cost = 1)
+    {
+        _inRoom.RemoveAll(static entry => !entry.Thing.Exists());
+        var (ofGuest, ofAll) = (cost, cost);
+        foreach (var entry in _inRoom)
+        {
+            ofAll += entry.Cost;
+            if (entry.Guest == guest) ofGuest += entry.Cost;
+        }
+        return ofGuest <= perGuest && ofAll <= perRoom;
+    }
+
+    public void Add(SceneObject thing, NetworkConnection? guest, float cost = 1) => _inRoom.Add((thing, guest, cost));
+}
