@@ -27,7 +27,7 @@ public static class Http
 
     internal static HttpClient ClientFor(ICertificateHandler? handler) => handler == null ? Usual : ByHandler.GetValue(handler, NewClient);
 
-    private static HttpClient NewClient(ICertificateHandler? handler)
+    internal static HttpClient NewClient(ICertificateHandler? handler)
     {
         var sockets = new SocketsHttpHandler
         {

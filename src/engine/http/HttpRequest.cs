@@ -14,6 +14,9 @@ public sealed class HttpRequest(string method, string address)
 
     public ICertificateHandler? CertificateHandler { get; set; }
 
+    /// <summary>Without one, the request shares the connections of the whole program. With one, no certificate handler is asked.</summary>
+    public HttpConnectionPool? Pool { get; init; }
+
     /// <summary>For the whole transfer. Null for one that may take as long as it likes.</summary>
     public TimeSpan? TimeLimit { get; init; } = TimeSpan.FromSeconds(30);
 

@@ -84,7 +84,7 @@ public sealed class HttpTransfer
                 message.Content = new ByteArrayContent(body.Bytes);
                 message.Content.Headers.Add("Content-Type", body.ContentType);
             }
-            var client = Http.ClientFor(request.CertificateHandler);
+            var client = request.Pool?.Client ?? Http.ClientFor(request.CertificateHandler);
             var response = await client.SendAsync(message, HttpCompletionOption.ResponseHeadersRead, cancellation).ConfigureAwait(false);
             var isRedirect = response.StatusCode is HttpStatusCode.Moved or HttpStatusCode.Found or HttpStatusCode.SeeOther
                 or HttpStatusCode.TemporaryRedirect or HttpStatusCode.PermanentRedirect;
