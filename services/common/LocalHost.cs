@@ -24,4 +24,21 @@ public static class LocalHost
         }));
         return builder;
     }
+
+    /// <summary>Says "ready" once it listens, and comes back when it has ended.</summary>
+    public static async Task Serve(WebApplication web, bool endWithInput)
+    {
+        await web.StartAsync();
+        Console.WriteLine($"ready {web.Urls.Single()}");
+        if (endWithInput) _ = EndWithInput(web);
+        await web.WaitForShutdownAsync();
+    }
+
+    // Whoever started this program holds the other end. It is gone when that ends, however it ends.
+    private static async Task EndWithInput(WebApplication web)
+    {
+        using var input = Console.OpenStandardInput();
+        await input.CopyToAsync(Stream.Null);
+        web.Lifetime.StopApplication();
+    }
 }

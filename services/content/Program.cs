@@ -1,5 +1,6 @@
 using System.Security.Cryptography;
 using Kovra.ContentService;
+using Kovra.Services;
 
 if (!Settings.TryRead(args, out var settings, out var trouble))
 {
@@ -9,10 +10,7 @@ if (!Settings.TryRead(args, out var settings, out var trouble))
 try
 {
     await using var web = Service.Make(settings);
-    await web.StartAsync();
-    Console.WriteLine($"ready {web.Urls.Single()}");
-    if (settings.EndWithInput) _ = EndWithInput(web);
-    await web.WaitForShutdownAsync();
+    await LocalHost.Serve(web, settings.EndWithInput);
     return 0;
 }
 catch (Exception failure) when (failure is IOException or UnauthorizedAccessException or CryptographicException)
@@ -20,12 +18,4 @@ catch (Exception failure) when (failure is IOException or UnauthorizedAccessExce
     // The port is taken, or the folder or the certificate cannot be used.
     Console.Error.WriteLine($"The content service cannot start. {failure.Message}");
     return 1;
-}
-
-// Whoever started this program holds the other end. It is gone when that ends, however it ends.
-static async Task EndWithInput(WebApplication web)
-{
-    using var input = Console.OpenStandardInput();
-    await input.CopyToAsync(Stream.Null);
-    web.Lifetime.StopApplication();
 }

@@ -12,6 +12,7 @@ public static class Programs
     public const string RoomServer = "Kovra.RoomServer";
     public const string Backend = "Kovra.Backend";
     public const string ContentService = "Kovra.ContentService";
+    public const string StandIns = "Kovra.StandIns";
     public const string ContentTool = "Kovra.ContentTool";
     public const string Bench = "Kovra.Bench";
 

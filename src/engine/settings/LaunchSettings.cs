@@ -94,6 +94,29 @@ public sealed record LaunchSettings
     [Setting("KOVRA_ROOM", "The room that the room server opens: its name, or its address in the catalog.")]
     public string Room { get; init; } = "Atrium";
 
+    // ---- outside services ----
+
+    [Setting("KOVRA_STAND_INS", "The local stand-ins for outside services, which `./run` starts. They serve where no key is given.")]
+    public string StandIns { get; init; } = "";
+
+    [Setting("KOVRA_GATEWAY", "The gateway that hears, thinks and speaks for characters, ending in `/v1`; see characters.md.")]
+    public string Gateway { get; init; } = "";
+
+    [Setting("KOVRA_GATEWAY_KEY", "Your key for it.")]
+    [Secret] public string GatewayKey { get; init; } = "";
+
+    [Setting("KOVRA_VECTOR_DB", "The vector database in which characters look things up.")]
+    public string VectorDb { get; init; } = "";
+
+    [Setting("KOVRA_VECTOR_DB_KEY", "Your key for it, if it wants one.")]
+    [Secret] public string VectorDbKey { get; init; } = "";
+
+    [Setting("KOVRA_REALTIME", "The realtime speech service, as `wss://` and its host. With a key alone, that of OpenAI.")]
+    public string Realtime { get; init; } = "";
+
+    [Setting("KOVRA_REALTIME_KEY", "Your key for it.")]
+    [Secret] public string RealtimeKey { get; init; } = "";
+
     /// <summary>What stands after the program's name on its command line.</summary>
     public IReadOnlyList<string> Arguments { get; init; } = [];
 
@@ -102,6 +125,9 @@ public sealed record LaunchSettings
 
     /// <summary>What was wrong with the given values, in sentences for the log. The wrong ones were left out.</summary>
     public IReadOnlyList<string> Remarks { get; internal set; } = [];
+
+    /// <summary>A record would print all that it holds, keys too.</summary>
+    public override string ToString() => nameof(LaunchSettings);
 }
 
 public enum DeviceKind { Desktop, LinuxDesktop, Phone, Headset, Editor, Server }

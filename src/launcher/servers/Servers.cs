@@ -11,6 +11,7 @@ public sealed class Servers : IDisposable
     /// <summary>One line for each. They start side by side, and find the two above in their environment.</summary>
     private static readonly Service[] Further =
     [
+        new("stand-ins", Programs.StandIns, 8200, "KOVRA_STAND_INS"),
     ];
 
     private readonly string _folder;
