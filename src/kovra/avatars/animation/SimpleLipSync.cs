@@ -25,6 +25,9 @@ public sealed class SimpleLipSync : Behaviour
     /// <summary>That of the player above, unless another one is given.</summary>
     public NetworkVoiceChat? voiceChat;
 
+    /// <summary>For a face that belongs to no player.</summary>
+    [NotInScenes] public LipSyncLevels? OwnVoice { get; set; }
+
     private readonly FaceShapes _mouthShapes = new(), _jawShapes = new();
     private DampedValue _envelope, _low, _mid, _high, _mouth, _jaw;
 
@@ -53,9 +56,10 @@ public sealed class SimpleLipSync : Behaviour
     protected override void LateTick()
     {
         var voice = voiceChat.OrNone();
-        var loudness = MathF.Pow(Clamp01(Listen(ref _envelope, voice?.LipSyncLevel)), responseCurve);
-        var vowel = Clamp01(1.1f * Listen(ref _low, voice?.LipSyncLowBand) + 0.45f * Listen(ref _mid, voice?.LipSyncMidBand));
-        var hiss = Clamp01(1.05f * Listen(ref _high, voice?.LipSyncHighBand));
+        var loudness = MathF.Pow(Clamp01(Listen(ref _envelope, voice?.LipSyncLevel ?? OwnVoice?.Level)), responseCurve);
+        var vowel = Clamp01(1.1f * Listen(ref _low, voice?.LipSyncLowBand ?? OwnVoice?.Low)
+            + 0.45f * Listen(ref _mid, voice?.LipSyncMidBand ?? OwnVoice?.Mid));
+        var hiss = Clamp01(1.05f * Listen(ref _high, voice?.LipSyncHighBand ?? OwnVoice?.High));
         loudness = LiftFaintSpeech(loudness, hiss);
 
         _mouthShapes.SetWeight(Open(ref _mouth, maxMouthOpen * Clamp01(0.18f * hiss + loudness * (0.55f + 0.45f * vowel))));

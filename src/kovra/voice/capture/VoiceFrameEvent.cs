@@ -9,6 +9,8 @@ public sealed class VoiceFrameEvent
 {
     private ImmutableArray<Action<float[], int, int>> _listeners = [];
 
+    public int ListenerCount => _listeners.Length;
+
     public void AddListener(Action<float[], int, int> listener) => ImmutableInterlocked.Update(ref _listeners, all => all.Add(listener));
 
     public void RemoveListener(Action<float[], int, int> listener) =>

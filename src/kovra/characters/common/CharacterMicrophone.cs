@@ -1,0 +1,112 @@
+using Kovra.Engine;
+using Kovra.Netcode;
+
+namespace Kovra.Npc;
+
+/// <summary>
+/// Where a character hears the user. In a room that is the voice chat, which owns the microphone; elsewhere it opens
+/// one of its own. Main loop only.
+/// </summary>
+/// <param name="hear">Gets one channel of samples and their rate, while <see cref="IsCapturing"/>. It copies what it keeps.</param>
+internal sealed class CharacterMicrophone(Action<ReadOnlySpan<float>, int> hear)
+{
+    private const int RoomRate = 48_000, LongestRead = 2048;
+
+    private readonly float[] _read = new float[LongestRead];
+    private Recording? _own;
+    private int _readPosition;
+
+    /// <summary>The voice chat is the source.</summary>
+    public bool IsShared { get; private set; }
+
+    /// <summary>Without it, what is heard is dropped.</summary>
+    public bool IsCapturing { get; set; }
+
+    public int Rate { get; private set; } = RoomRate;
+
+    /// <summary>Frames of the voice chat since <see cref="BeginQuestion"/>.</summary>
+    public int SharedFrames { get; private set; }
+
+    public string DeviceName => _own?.Microphone ?? "";
+
+    /// <summary>Also before the own player and its voice chat have come.</summary>
+    public static bool IsInRoom => NetworkClient.Active || FindAnyVoiceChat() != null;
+
+    public static NetworkVoiceChat? FindAnyVoiceChat() => Search.First<NetworkVoiceChat>();
+
+    public void UseRoom()
+    {
+        if (IsShared) return;
+        StopOwn();
+        NetworkVoiceChat.LocalPcmFrame.AddListener(OnSharedRoomMicFrame);
+        IsShared = true;
+        Rate = RoomRate;
+    }
+
+    public void LeaveRoom()
+    {
+        NetworkVoiceChat.LocalPcmFrame.RemoveListener(OnSharedRoomMicFrame);
+        IsShared = false;
+    }
+
+    /// <summary>At the first of the rates that the device takes. Answers with what went wrong, or null.</summary>
+    public string? StartOwn(string device, int seconds, params ReadOnlySpan<int> rates)
+    {
+        StopOwn();
+        if (Microphones.Names.Count == 0) return "No microphone found";
+        foreach (var rate in rates) _own ??= Microphones.Start(string.IsNullOrEmpty(device) ? Microphones.Names[0] : device, seconds, rate);
+        if (_own == null) return "Failed to start microphone";
+        Rate = _own.Rate;
+        _readPosition = _own.Position;
+        return null;
+    }
+
+    public void StopOwn()
+    {
+        _own?.Stop();
+        _own = null;
+    }
+
+    /// <summary>From now on the character hears the user, and the room does not.</summary>
+    public void BeginQuestion()
+    {
+        SharedFrames = 0;
+        _readPosition = _own?.Position ?? 0;
+        IsCapturing = true;
+        NetworkVoiceChat.SuppressNetworkTransmit = true;
+    }
+
+    public void EndQuestion()
+    {
+        IsCapturing = false;
+        NetworkVoiceChat.SuppressNetworkTransmit = false;
+    }
+
+    /// <summary>Takes what the own microphone has recorded since the last call. The voice chat brings its frames by itself.</summary>
+    public void Pull()
+    {
+        if (_own == null) return;
+        while (_readPosition != _own.Position)
+        {
+            var end = _own.Position > _readPosition ? _own.Position : _own.Length;
+            var piece = _read.AsSpan(0, Math.Min(end - _readPosition, LongestRead));
+            if (IsCapturing && _own.Read(piece, _readPosition)) hear(piece, Rate);
+            _readPosition = (_readPosition + piece.Length) % _own.Length;
+        }
+    }
+
+    public void Stop()
+    {
+        EndQuestion();
+        LeaveRoom();
+        StopOwn();
+    }
+
+    private void OnSharedRoomMicFrame(float[]? frame, int count, int rateHz)
+    {
+        if (!IsCapturing || frame == null || count <= 0) return;
+        SharedFrames++;
+        if (rateHz > 0) Rate = rateHz;
+        hear(frame.AsSpan(0, count), Rate);
+    }
+}

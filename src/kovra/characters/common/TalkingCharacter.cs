@@ -1,0 +1,103 @@
+using Kovra.Engine;
+
+namespace Kovra.Npc;
+
+/// <summary>What a visitor needs to know of a conversation. The last four tell why a question got no answer.</summary>
+public enum TalkState { Ready, NoKey, Offline, Connecting, Listening, Thinking, Speaking, TooShort, NotHeard, NoMicrophone, Failed }
+
+/// <summary>
+/// What both kinds of character share. Each client runs its own: nothing is networked, and only the asker hears the answer.
+/// On a room server they do nothing at all.
+/// </summary>
+[ClosedToScripts]
+public abstract class TalkingCharacter : Behaviour
+{
+    /// <summary>A question whose level stays below this is taken for silence.</summary>
+    public const float MinRms = 0.004f;
+
+    internal const float LevelSmoothing = 0.35f;
+    internal const string ListeningInRoom = "Listening via room mic… (hold, then release)", TooShort = "Too short — hold longer and speak";
+
+    public string agentName = DefaultPersona.Name;
+    public string agentIdentity = DefaultPersona.Identity;
+    public bool usePersianPronunciationGuide = true;
+    public bool enableConversationMemory = true;
+
+    /// <summary>Higher is more varied, and less robotic.</summary>
+    public float chatTemperature = 1.05f;
+
+    /// <summary>Outside rooms; empty for the first one.</summary>
+    public string microphoneDevice = "";
+
+    /// <summary>Bluetooth headsets are often quiet.</summary>
+    public float micGain = 2.5f;
+
+    /// <summary><see cref="Key.None"/> switches either off.</summary>
+    public Key pushToTalkKey = Key.Space, sayHelloKey = Key.F7;
+
+    /// <summary>That of the own object, unless another is given.</summary>
+    public SoundSource? audioSource;
+
+    /// <summary>Shows the test panel.</summary>
+    public bool drawOnGui = true;
+
+    private readonly string _logPrefix;
+
+    private protected TalkingCharacter(string logPrefix, string status)
+    {
+        _logPrefix = logPrefix;
+        Status = status;
+    }
+
+    /// <summary>For developers, in detail. Visitors are shown the <see cref="State"/>.</summary>
+    [NotInScenes] public string Status { get; private set; }
+
+    [NotInScenes] public abstract TalkState State { get; }
+
+    /// <summary>The words of the latest answer, as far as they have come.</summary>
+    [NotInScenes] public abstract string Answer { get; }
+
+    /// <summary>Of what is being said, for the mouth.</summary>
+    [NotInScenes] public LipSyncLevels Voice { get; } = new();
+
+    /// <summary>A button in the room counts as the push-to-talk key, for those who have no keys.</summary>
+    [NotInScenes] public bool IsTalkButtonHeld { get; set; }
+
+    /// <summary>The hold button of the test panel.</summary>
+    internal bool GuiHoldTalk { get; set; }
+
+    /// <summary>The state while nothing goes on: how the last question ended.</summary>
+    internal TalkState Outcome { get; set; }
+
+    private protected bool IsTalkHeld =>
+        PlatformKeyboardInput.IsKeyPressed(pushToTalkKey) && CountsNow(pushToTalkKey) || IsTalkButtonHeld || GuiHoldTalk && drawOnGui;
+
+    private protected bool IsOnServer => SceneObject.World.Settings.Device == DeviceKind.Server;
+
+    internal void SetStatus(string status)
+    {
+        Status = status;
+        Log.Info(_logPrefix + status);
+    }
+
+    private protected static bool WentDown(Key key) => PlatformKeyboardInput.WasKeyPressedThisFrame(key) && CountsNow(key);
+
+    protected override void OnCreated()
+    {
+        audioSource = audioSource.OrNone() ?? Find<SoundSource>();
+        if (IsOnServer) Enabled = false;
+    }
+
+    /// <summary>On any thread, without allocating.</summary>
+    private protected void MoveMouth(ReadOnlySpan<float> block, int rate)
+    {
+        // Made speech is far louder than a microphone: as it is, it would hold the mouth wide open.
+        const float Share = 0.35f;
+        Span<float> quieter = stackalloc float[Math.Min(block.Length, Sound.BlockFrames)];
+        for (var i = 0; i < quieter.Length; i++) quieter[i] = Share * block[i];
+        Voice.UpdateLipSyncFromSamples(quieter, rate, now: 0);
+    }
+
+    // Whoever types that letter into a note does not mean to ask anything.
+    private static bool CountsNow(Key key) => key != Key.None && !WindowsInputGate.IsTypingInUI();
+}

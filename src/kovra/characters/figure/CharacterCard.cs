@@ -1,0 +1,74 @@
+using Kovra.Engine;
+
+namespace Kovra.Npc;
+
+/// <summary>
+/// Floats beside the character above it. It tells how to ask on this kind of device, has the button to hold, and shows how
+/// the conversation stands.
+/// </summary>
+[Order(-1)]
+public sealed class CharacterCard : FollowsLanguage
+{
+    private const float ShownWithinMetres = 8;
+    private const int LongestAnswer = 240;
+
+    public SceneObject? sheet;
+    public Label? title, words;
+    public Button? button;
+
+    private TalkingCharacter? _character;
+    private TalkState? _shownState;
+    private string? _shownAnswer;
+
+    protected override void OnCreated() => _character = SceneObject.FindInParents<TalkingCharacter>();
+
+    protected override void Apply() => _shownState = null;
+
+    protected override void Tick() => _character?.IsTalkButtonHeld = button is { IsActive: true, IsPressed: true };
+
+    protected override void LateTick()
+    {
+        var eyes = Camera.Main?.Transform;
+        var isNear = eyes != null && (eyes.Position - Transform.Position).Length() < ShownWithinMetres;
+        sheet?.ActiveSelf = isNear && _character is { IsActive: true };
+        if (!isNear || _character == null) return;
+        // Parallel to the view, as name tags are, so that its lines are level.
+        var ahead = eyes!.Forward.Level();
+        if (ahead.LengthSquared() > 0.01f) Transform.WorldRotation = Rotation.Looking(ahead);
+        if (_character.State != _shownState || _character.Answer != _shownAnswer) Show(_character);
+    }
+
+    private void Show(TalkingCharacter character)
+    {
+        var state = character.State;
+        _shownState = state;
+        _shownAnswer = character.Answer;
+        var showsAnswer = state is TalkState.Speaking or TalkState.Ready && _shownAnswer != "";
+        title?.Text = Texts.Of(character.agentName);
+        words?.Text = showsAnswer ? _shownAnswer.Truncate(LongestAnswer) : Texts.Of(WordsFor(state));
+        words?.Color = state >= TalkState.TooShort ? Theme.WarmAccent : showsAnswer ? Theme.Text : Theme.QuietText;
+        button?.Text = state == TalkState.Listening ? Texts.Of("Let go to send") : HowToAsk(character.pushToTalkKey);
+        button?.Interactable = state is not (TalkState.NoKey or TalkState.Offline);
+    }
+
+    private static string WordsFor(TalkState state) => state switch
+    {
+        TalkState.NoKey => "I cannot answer here: no speech service is set up.",
+        TalkState.Offline => "I am not connected.",
+        TalkState.Connecting => "One moment…",
+        TalkState.Listening => "I am listening. Nobody else hears you now.",
+        TalkState.Thinking or TalkState.Speaking => "Let me think…",
+        TalkState.TooShort => "That was too short. Keep holding while you speak.",
+        TalkState.NotHeard => "I heard nothing. Try again, a little louder.",
+        TalkState.NoMicrophone => "I get no sound from you. Check your microphone.",
+        TalkState.Failed => "I could not answer just now. Please ask again.",
+        _ => "Ask me in English, for example: “How do I share my slides?”",
+    };
+
+    private static string HowToAsk(Key key) => DevicePlatform.Detect() switch
+    {
+        CustomRuntimePlatform.Headset => Texts.Of("Point here and hold the trigger"),
+        CustomRuntimePlatform.Android => Texts.Of("Touch here, hold and ask"),
+        _ => Texts.Of("Hold {0} and ask", key),
+    };
+}

@@ -1,0 +1,164 @@
+using Kovra.Engine;
+using static System.FormattableString;
+
+namespace Kovra.Npc.Realtime;
+
+/// <summary>Sends the user's voice to the service in chunks of 100 ms: while the key is held, or all the time.</summary>
+internal sealed class MicrophoneFeed
+{
+    private const int TargetRate = OpenAIRealtimeSession.SampleRate;
+    private const int MicClipSeconds = 8, SendChunkSamples = 2400, CaptureRingCapacity = 48_000, FewestSamples = 6000;
+
+    private readonly RealtimeNpcTalker _npc;
+    private readonly CharacterMicrophone _microphone;
+    private readonly Queue<float> _captureRing = new(CaptureRingCapacity);
+    private readonly float[] _sendFloatBuffer = new float[SendChunkSamples];
+    private readonly byte[] _pcmScratch = new byte[2 * SendChunkSamples];
+    private float _resamplePhase;
+    private double _pttHoldStartedAt;
+    private int _pttSamplesSent;
+
+    /// <summary>The highest level of this hold. The last one would not do: people fall silent before they let go.</summary>
+    private float _peakMicRms;
+
+    public MicrophoneFeed(RealtimeNpcTalker npc)
+    {
+        _npc = npc;
+        _microphone = new CharacterMicrophone(FeedMonoSamples);
+    }
+
+    /// <summary>Between the press of the key and its release.</summary>
+    public bool IsAsking { get; private set; }
+
+    /// <summary>Smoothed.</summary>
+    public float LastMicRms { get; private set; }
+
+    public void StartMicrophone()
+    {
+        StopMicrophone();
+        if (CharacterMicrophone.IsInRoom)
+        {
+            _microphone.UseRoom();
+            _npc.SetStatus("Mic: using room NetworkVoiceChat (shared)");
+            return;
+        }
+        var trouble = _microphone.StartOwn(_npc.microphoneDevice, MicClipSeconds, TargetRate, 48_000, 44_100, 16_000);
+        _npc.SetStatus(trouble ?? Invariant($"Mic: {_microphone.DeviceName} @ {_microphone.Rate}Hz ch=1 gain={_npc.micGain:F1}"));
+    }
+
+    public void StopMicrophone()
+    {
+        _microphone.Stop();
+        EndHold();
+    }
+
+    /// <param name="session">Null while there is none that is ready.</param>
+    public void Tick(OpenAIRealtimeSession? session)
+    {
+        // There is no way back to the own microphone before the next connect.
+        if (session != null && !_microphone.IsShared && CharacterMicrophone.IsInRoom)
+        {
+            _microphone.UseRoom();
+            _npc.SetStatus("Mic: switched to room NetworkVoiceChat (shared)");
+        }
+        // A question that nobody listens to any more must not keep the user mute in the room.
+        if (IsAsking && (session == null || !_npc.usePushToTalk)) EndHold();
+        if (session == null) _microphone.IsCapturing = false;
+        else if (_npc.usePushToTalk) HandlePushToTalkTurn(session);
+        else
+        {
+            _microphone.IsCapturing = !(_npc.muteWhileNpcSpeaks && _npc.IsNpcSpeaking);
+            _microphone.Pull();
+            if (_microphone.IsCapturing) FlushSendChunks(session, SendChunkSamples);
+        }
+    }
+
+    private void HandlePushToTalkTurn(OpenAIRealtimeSession session)
+    {
+        if (_npc.IsPushToTalkHeld && !IsAsking) Press(session);
+        _microphone.IsCapturing = IsAsking;
+        _microphone.Pull();
+        if (!IsAsking) return;
+        if (_npc.IsPushToTalkHeld) FlushSendChunks(session, SendChunkSamples);
+        else Release(session);
+    }
+
+    private void Press(OpenAIRealtimeSession session)
+    {
+        IsAsking = true;
+        LastMicRms = _peakMicRms = 0;
+        _pttSamplesSent = 0;
+        _pttHoldStartedAt = Time.UnscaledNow;
+        ClearCaptureRing();
+        _microphone.BeginQuestion();
+        _ = session.CancelResponseAsync();
+        _ = session.ClearInputBufferAsync();
+        _npc.Outcome = TalkState.Ready;
+        _npc.SetStatus(_microphone.IsShared ? TalkingCharacter.ListeningInRoom : "Listening (solo mic)… (hold, then release)");
+    }
+
+    private void Release(OpenAIRealtimeSession session)
+    {
+        FlushSendChunks(session, smallestChunk: 1);
+        EndHold();
+        var wasHeldLongEnough = Time.UnscaledNow - _pttHoldStartedAt >= _npc.minPushToTalkSeconds;
+        var hasVoice = _peakMicRms >= TalkingCharacter.MinRms;
+        if (wasHeldLongEnough && _pttSamplesSent >= FewestSamples && hasVoice)
+        {
+            _npc.SetStatus(Invariant($"Sending speech… (level={_peakMicRms:F3}, samples={_pttSamplesSent})"));
+            _ = session.CommitInputAndRespondAsync();
+            return;
+        }
+        _ = session.ClearInputBufferAsync();
+        if (hasVoice || !wasHeldLongEnough) _npc.Outcome = TalkState.TooShort;
+        else _npc.Outcome = _pttSamplesSent == 0 ? TalkState.NoMicrophone : TalkState.NotHeard;
+        _npc.SetStatus(hasVoice
+            ? TalkingCharacter.TooShort
+            : Invariant($"No voice (level={_peakMicRms:F3}, frames={_microphone.SharedFrames}, shared={_microphone.IsShared})"));
+    }
+
+    private void EndHold()
+    {
+        IsAsking = false;
+        _microphone.EndQuestion();
+        ClearCaptureRing();
+    }
+
+    private void ClearCaptureRing()
+    {
+        _captureRing.Clear();
+        _resamplePhase = 0;
+    }
+
+    private void FeedMonoSamples(ReadOnlySpan<float> mono, int sourceRate)
+    {
+        var step = (float)sourceRate / TargetRate;
+        var squares = 0f;
+        var made = 0;
+        for (; _resamplePhase + 1 < mono.Length; _resamplePhase += step)
+        {
+            var index = (int)_resamplePhase;
+            var sample = Math.Clamp(_npc.micGain * float.Lerp(mono[index], mono[index + 1], _resamplePhase - index), -1, 1);
+            if (_captureRing.Count == CaptureRingCapacity) _captureRing.Dequeue();
+            _captureRing.Enqueue(sample);
+            squares += sample * sample;
+            made++;
+        }
+        _resamplePhase = Math.Max(0, _resamplePhase - mono.Length);
+        if (made == 0) return;
+        LastMicRms += (MathF.Sqrt(squares / made) - LastMicRms) * TalkingCharacter.LevelSmoothing;
+        _peakMicRms = Math.Max(_peakMicRms, LastMicRms);
+    }
+
+    private void FlushSendChunks(OpenAIRealtimeSession session, int smallestChunk)
+    {
+        while (_captureRing.Count >= smallestChunk)
+        {
+            var chunk = _sendFloatBuffer.AsSpan(0, Math.Min(_captureRing.Count, SendChunkSamples));
+            foreach (ref var sample in chunk) sample = _captureRing.Dequeue();
+            Pcm16.Encode(chunk, _pcmScratch);
+            _ = session.SendPcm16Base64Async(Convert.ToBase64String(_pcmScratch, 0, 2 * chunk.Length));
+            _pttSamplesSent += chunk.Length;
+        }
+    }
+}

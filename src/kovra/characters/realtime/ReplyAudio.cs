@@ -1,0 +1,99 @@
+using System.Runtime.InteropServices;
+
+namespace Kovra.Npc.Realtime;
+
+/// <summary>
+/// Decides which of the audio that the service sends is heard, and when. The receive thread tells it what arrives, the main
+/// loop what the user does; the audio thread only reads the <see cref="Ring"/>.
+/// </summary>
+internal sealed class ReplyAudio
+{
+    private const int RingSeconds = 60, PrimeMilliseconds = 80;
+
+    private readonly Lock _lock = new();
+    private readonly List<byte> _replyPcmBytes = [];
+    private volatile bool _isRequested, _isOpen;
+    private bool _isCancelled;
+
+    public SmoothPcmRing Ring { get; } = new(RingSeconds * Pcm16.SpeechRate, PrimeMilliseconds);
+
+    /// <summary>Gathers each reply and plays it when it is complete.</summary>
+    public bool BufferFullReplies { get; set; } = true;
+
+    /// <summary>A reply was asked for, or is still arriving.</summary>
+    public bool IsPending => _isRequested || _isOpen;
+
+    public void Requested() => _isRequested = true;
+
+    /// <summary>The service answered with an error instead.</summary>
+    public void Refused()
+    {
+        lock (_lock)
+        {
+            _isRequested = false;
+            _isCancelled &= _isOpen;
+        }
+    }
+
+    public void Began()
+    {
+        lock (_lock)
+        {
+            // A reply that was cancelled between the request and its beginning stays cancelled.
+            _isCancelled &= _isRequested && !_isOpen;
+            _isOpen = true;
+            _isRequested = false;
+            _replyPcmBytes.Clear();
+            if (!BufferFullReplies) Ring.Clear();
+        }
+    }
+
+    public void Add(byte[] pcm)
+    {
+        lock (_lock)
+        {
+            if (_isCancelled) return;
+            if (BufferFullReplies) _replyPcmBytes.AddRange(pcm);
+            else Ring.WritePcm16Le(pcm);
+        }
+    }
+
+    /// <summary>Gives the whole reply, if it was gathered and is now in the ring.</summary>
+    public float[]? Ended()
+    {
+        lock (_lock)
+        {
+            var whole = _isOpen ? Pcm16.Decode(CollectionsMarshal.AsSpan(_replyPcmBytes)) : [];
+            _replyPcmBytes.Clear();
+            _isOpen = false;
+            _isCancelled = false;
+            if (!BufferFullReplies) Ring.PlayRest();
+            if (whole is []) return null;
+            Ring.ReplaceWithFloats(whole);
+            // Too short to be played; left in the ring, it would count as speech for ever.
+            if (!Ring.IsPrimed) Ring.Clear();
+            return whole;
+        }
+    }
+
+    /// <summary>The connection is gone. What was streamed until then is still played.</summary>
+    public void BrokeOff()
+    {
+        lock (_lock)
+        {
+            _isRequested = _isOpen = _isCancelled = false;
+            Ring.PlayRest();
+        }
+    }
+
+    /// <summary>Silence at once. The rest of that reply is already on its way, and is dropped as it arrives.</summary>
+    public void Cancel()
+    {
+        lock (_lock)
+        {
+            _isCancelled = IsPending;
+            _replyPcmBytes.Clear();
+            Ring.Clear();
+        }
+    }
+}

@@ -1,0 +1,97 @@
+namespace Kovra.Npc.Realtime;
+
+/// <summary>
+/// Reply audio at 24 kHz between the thread that receives it and the audio thread. It plays only once enough has gathered,
+/// never blocks a writer, and allocates nothing.
+/// </summary>
+public sealed class SmoothPcmRing(int capacity, int primeMs)
+{
+    private const int Rate = Pcm16.SpeechRate;
+
+    private readonly float[] _buf = new float[Math.Max(capacity, 2 * Rate)];
+    private readonly int _primeSamples = Math.Max(primeMs * Rate / 1000, Rate / 4);
+    private readonly Lock _gate = new();
+    private int _read, _count;
+    private bool _primed;
+    private double _readPhase;
+
+    public int Count
+    {
+        get { lock (_gate) return _count; }
+    }
+
+    public bool IsPrimed
+    {
+        get { lock (_gate) return _primed; }
+    }
+
+    public void Clear() => ReplaceWithFloats([]);
+
+    public void WriteFloats(ReadOnlySpan<float> samples)
+    {
+        lock (_gate)
+            foreach (var sample in samples) PushLocked(sample);
+    }
+
+    public void WritePcm16Le(ReadOnlySpan<byte> pcm)
+    {
+        lock (_gate)
+            for (var i = 0; i + 1 < pcm.Length; i += 2) PushLocked(Pcm16.Read(pcm[i..]));
+    }
+
+    public void ReplaceWithFloats(ReadOnlySpan<float> samples)
+    {
+        lock (_gate)
+        {
+            _read = _count = 0;
+            _readPhase = 0;
+            _primed = false;
+            WriteFloats(samples);
+        }
+    }
+
+    /// <summary>Nothing more will come: what it holds is played, however little that is.</summary>
+    public void PlayRest()
+    {
+        lock (_gate) _primed = _count > 0;
+    }
+
+    /// <summary>Fills the whole buffer, with silence where it has nothing. Answers with its frames, or 0 while it still gathers.</summary>
+    public int ReadResampled(Span<float> interleaved, int channels, int outputSampleRate)
+    {
+        channels = Math.Max(channels, 1);
+        var frames = interleaved.Length / channels;
+        var step = (double)Rate / (outputSampleRate < 8000 ? Rate : outputSampleRate);
+        interleaved.Clear();
+        lock (_gate)
+        {
+            if (!_primed) return 0;
+            for (var frame = 0; frame < frames; frame++)
+            {
+                if (_count == 0)
+                {
+                    _primed = false;
+                    _readPhase = 0;
+                    break;
+                }
+                var next = _count == 1 ? _read : (_read + 1) % _buf.Length;
+                interleaved.Slice(frame * channels, channels).Fill(float.Lerp(_buf[_read], _buf[next], Math.Min((float)_readPhase, 1)));
+                for (_readPhase += step; _readPhase >= 1 && _count > 0; _readPhase--) DropOldest();
+            }
+        }
+        return frames;
+    }
+
+    private void PushLocked(float sample)
+    {
+        if (_count == _buf.Length) DropOldest();
+        _buf[(_read + _count++) % _buf.Length] = sample;
+        _primed |= _count >= _primeSamples;
+    }
+
+    private void DropOldest()
+    {
+        _read = (_read + 1) % _buf.Length;
+        _count--;
+    }
+}

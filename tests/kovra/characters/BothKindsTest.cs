@@ -1,0 +1,161 @@
+using Kovra.Engine;
+using Kovra.Npc;
+
+namespace Kovra.Tests.Characters;
+
+public sealed class BothKindsTest(ScriptedStandIns service) : IClassFixture<ScriptedStandIns>
+{
+    private const string Chat = "/v1/chat/completions", Reply = "/reply";
+    private const string LongReply = "One sentence that takes its time. A second one that takes as long. And a third one that ends it all.";
+
+    public static TheoryData<string> Kinds => [Talk.Guide, Talk.Host];
+
+    [Theory]
+    [InlineData(Talk.Guide, Chat)]
+    [InlineData(Talk.Host, Reply)]
+    public void Interrupting_silences_at_once_and_nothing_of_the_old_answer_comes_later(string character, string path)
+    {
+        using var talk = new Talk(service, character);
+        service.Trouble(new { path, reply = LongReply, stallAfter = 14, lateDeltas = 20 });
+        talk.Ask();
+        talk.AwaitVoice();
+
+        talk.Press(0.05f);
+        Assert.Equal((TalkState.Listening, 0), (talk.State, talk.Ears.Listen(0.6f).Left));
+        if (character == Talk.Host) talk.Room.Await(() => talk.Character.Status.StartsWith("Ready"));
+        Assert.Equal(0, talk.Ears.Listen(1).Left);
+        service.Trouble(new { path, reply = "The new answer." });
+        talk.Release();
+
+        Assert.True(talk.Finish());
+        Assert.Equal(("The new answer.", 0), (talk.Character.Answer, talk.Ears.Listen(1).Left));
+    }
+
+    [Theory]
+    [InlineData(Talk.Guide, Chat)]
+    [InlineData(Talk.Host, Reply)]
+    public void Leaving_in_the_middle_of_a_turn_leaves_no_connection_and_coming_back_works(string character, string path)
+    {
+        using var talk = new Talk(service, character);
+        service.Trouble(new { path, reply = LongReply, stallAfter = 14 });
+        talk.Ask();
+        talk.AwaitVoice();
+        Assert.True(service.OpenConnections > 0);
+
+        talk.Mina.Do(() => talk.Character.Enabled = false);
+        talk.Room.Await(() => service.OpenConnections == 0);
+        talk.Mina.Do(() => talk.Character.Enabled = true);
+        talk.Room.Seconds(0.1f);
+        Assert.False(talk.Finish());
+        talk.AssertAnswersNext();
+
+        talk.Press();
+        talk.Mina.Do(talk.Character.SceneObject.DestroyNow);
+        Assert.Equal((false, 0), (talk.IsMuteInRoom, talk.Mina.Do(() => NetworkVoiceChat.LocalPcmFrame.ListenerCount)));
+        talk.Room.Await(() => service.OpenConnections == 0);
+    }
+
+    [Theory, MemberData(nameof(Kinds))]
+    public void A_room_server_opens_no_connection(string character)
+    {
+        using var talk = new Talk(service, character, settings: usual => usual with { StandIns = "" });
+        talk.Room.Server.Do(() => talk.Room.Server.World.Input.FeedKey(Key.F7, true));
+        talk.Room.Seconds(1);
+
+        Assert.False(talk.Room.Server.Find<TalkingCharacter>().IsActive);
+        Assert.Equal((0, 0), (service.Requests.Count, service.OpenConnections));
+        Assert.Equal(TalkState.NoKey, talk.State);
+    }
+
+    [Theory]
+    [InlineData(Talk.Guide, "Desk=440", 0.3f, TalkState.TooShort, "Too short — hold longer and speak")]
+    [InlineData(Talk.Host, "Desk=440", 0.3f, TalkState.TooShort, "Too short — hold longer and speak")]
+    [InlineData(Talk.Guide, "Desk=0", 1, TalkState.NotHeard, "No voice (rms=0.0000, peak=0.0000, frames=5")]
+    [InlineData(Talk.Host, "Desk=0", 1, TalkState.NotHeard, "No voice (level=0.000, frames=5")]
+    public void What_is_no_question_is_not_sent(string character, string microphone, float seconds, TalkState state, string status)
+    {
+        using var talk = new Talk(service, character, microphones: microphone);
+        talk.Ask(seconds);
+
+        Assert.Equal((state, false), (talk.State, talk.IsMuteInRoom));
+        Assert.StartsWith(status, talk.Character.Status);
+        Assert.DoesNotContain(service.Requests, request => request.What is "/v1/audio/transcriptions" or "response.create");
+    }
+
+    [Theory]
+    [InlineData(Talk.Guide, DeviceKind.Desktop, "Hold V and ask")]
+    [InlineData(Talk.Host, DeviceKind.Phone, "Touch here, hold and ask")]
+    public void The_card_tells_how_to_ask_and_its_button_can_be_held(string character, DeviceKind device, string how)
+    {
+        using var talk = new Talk(service, character, device: device);
+        var card = talk.Mina.Find<CharacterCard>();
+        Assert.Equal(how, card.button!.Text);
+
+        talk.Mina.Input.FeedMouse(talk.Mina.Do(() => card.button.Rect.ScreenPoint!.Value), default);
+        talk.Room.Frames();
+        talk.Mina.Input.FeedMouseButton(0, true);
+        talk.Room.Seconds(0.7f);
+        Assert.Equal(("Let go to send", true), (card.button.Text, talk.IsMuteInRoom));
+        talk.Mina.Input.FeedMouseButton(0, false);
+        talk.Room.Frames(3);
+
+        Assert.True(talk.Finish());
+        Assert.Equal(talk.Character.Answer, card.words!.Text);
+    }
+
+    [Theory, MemberData(nameof(Kinds))]
+    public void The_key_is_a_letter_like_any_other_while_the_user_types(string character)
+    {
+        using var talk = new Talk(service, character);
+        talk.Mina.Do(() => EventSystem.Current!.Selected = new SceneObject("Note").Add<TextField>().SceneObject);
+        talk.Press();
+        Assert.False(talk.IsMuteInRoom);
+    }
+
+    [Theory, MemberData(nameof(Kinds))]
+    public void Outside_a_room_it_opens_a_microphone_of_its_own(string template)
+    {
+        service.Reset();
+        using var test = new TestWorld(usual => usual with { StandIns = service.Address });
+        Microphones.Simulate("Old=300@44100");
+        var character = Resources.Shipped.Load<Template>(template)!.Instantiate().Find<TalkingCharacter>()!;
+        test.Until(() => character.State == TalkState.Ready);
+        test.World.Input.FeedKey(Key.V, true);
+        test.Seconds(1);
+        test.World.Input.FeedKey(Key.V, false);
+        test.Until(() => character.State == TalkState.Speaking);
+
+        const double Base64PerSecond = 24_000 * 2 * 4 / 3.0;
+        var sentSeconds = service.Bodies("input_audio_buffer.append").Sum(length => (int)length) / Base64PerSecond
+            + service.Bodies("upload").Where(upload => (int)upload["rate"]! == 16_000).Sum(upload => (double)upload["seconds"]!);
+        Assert.InRange(sentSeconds, 0.97, 1.03);
+    }
+
+    [Theory, MemberData(nameof(Kinds))]
+    public void A_character_that_waits_allocates_nothing(string template)
+    {
+        using var test = new TestWorld(usual => usual with { StandIns = service.Address });
+        Microphones.Simulate("Desk=440");
+        new SceneObject("Eyes") { Tag = "MainCamera" }.Add<Camera>().Transform.Position = new(0, 1.6f, 3);
+        var character = Resources.Shipped.Load<Template>(template)!.Instantiate().Find<TalkingCharacter>()!;
+        test.Until(() => character.State == TalkState.Ready);
+        Allocations.AssertNone(() => test.Frames(20));
+    }
+
+    [Fact]
+    public void The_users_own_keys_never_go_to_an_address_that_a_room_names()
+    {
+        const string Room = "https://room.example";
+        using (new TestWorld(usual => usual with { GatewayKey = "own", VectorDb = "https://own.example", VectorDbKey = "own" }))
+        {
+            Assert.NotEqual(Room, ServiceAccess.ToGateway(Room, "of the room").Address);
+            Assert.Equal(new ServiceAccess("https://own.example", "own"), ServiceAccess.ToVectorDb(Room, "", "/v1/query"));
+            Assert.Equal("", ServiceAccess.ToVectorDb(Room, "", "/v1/query", $" {Room}/v1/upsert").Key);
+        }
+        using (new TestWorld(usual => usual with { StandIns = "http://127.0.0.1:1", RealtimeKey = "own" }))
+        {
+            Assert.Equal(new ServiceAccess(Room, "of the room"), ServiceAccess.ToGateway(Room, "of the room"));
+            Assert.Equal(new ServiceAccess(ServiceAccess.UsualRealtimeAddress, "own"), ServiceAccess.ToRealtime("of the room"));
+        }
+    }
+}

@@ -1,0 +1,148 @@
+using System.Text.Json.Nodes;
+using Kovra.Engine;
+using Kovra.Npc;
+using Kovra.Npc.GapGpt;
+using Kovra.Npc.Realtime;
+
+namespace Kovra.Tests.Characters;
+
+public sealed class RealtimeTest(ScriptedStandIns service) : IClassFixture<ScriptedStandIns>
+{
+    private const string Reply = "/reply", Socket = "/v1/realtime", Update = "session.update";
+
+    [Fact]
+    public void A_turn_is_these_events_in_this_order()
+    {
+        using var talk = new Talk(service, Talk.Host, npc => ((RealtimeNpcTalker)npc).transcriptionModel = "");
+        talk.AssertAnswersNext();
+        talk.Room.Await(() => service.Bodies(Update).Count == 2);
+        talk.Mina.Tap(Key.F6);
+        talk.Room.Await(() => service.Bodies("close").Count == 1);
+
+        string[] events =
+        [
+            Socket, Update, "response.cancel", "input_audio_buffer.clear", .. Enumerable.Repeat("input_audio_buffer.append", 7),
+            "input_audio_buffer.commit", "response.create", Update, "close",
+        ];
+        Assert.Equal(events, service.Requests.Select(request => request.What));
+        var configuration = service.Bodies(Update)[0];
+        configuration["session"]!["instructions"] = "";
+        Assert.Equal("""{"type":"session.update","session":{"type":"realtime","model":"gpt-realtime-2.1","instructions":"","output_"""
+            + """modalities":["audio"],"audio":{"input":{"format":{"type":"audio/pcm","rate":24000},"turn_detection":null},"output":{"""
+            + "\"format\":{\"type\":\"audio/pcm\",\"rate\":24000},\"voice\":\"cedar\"}}}}", configuration.ToJsonString());
+        Assert.Contains("as a list):\n- Kian: ", (string)service.Bodies(Update)[1]["session"]!["instructions"]!);
+        Assert.Equal(("bye", TalkState.Offline), ((string)service.Bodies("close")[0]!, talk.State));
+    }
+
+    [Theory]
+    [InlineData("'status':500", "Error: This went wrong on purpose, for the key ***.", "on purpose")]
+    [InlineData("'closeAfter':2", "Disconnected", null)]
+    [InlineData("'cutAfter':2", "Disconnected", "Receive loop error")]
+    [InlineData("'status':429", "Error: The quota is used up.", "quota")]
+    public void A_failure_is_told_and_the_next_question_works(string trouble, string status, string? error)
+    {
+        using var talk = new Talk(service, Talk.Host);
+        if (error != null) talk.Room.ExpectError(error);
+        service.Trouble(JsonNode.Parse($"{{'path':'{Reply}',{trouble}}}".Replace('\'', '"'))!);
+        talk.Ask();
+        talk.Finish();
+        talk.Room.Await(() => talk.State == TalkState.Failed && talk.Character.Status == status);
+        talk.AssertAnswersNext();
+    }
+
+    [Fact]
+    public void A_refused_connect_is_told_and_the_next_question_connects_again()
+    {
+        using var talk = new Talk(service, Talk.Host);
+        talk.Room.ExpectError("401");
+        service.Trouble(new { path = Socket, status = 401 });
+        talk.Realtime.SetVoice(RealtimeVoice.Coral, reconnectIfConnected: true);
+        talk.Finish();
+
+        Assert.Matches("^Connect failed: .*401", talk.Character.Status);
+        talk.AssertAnswersNext();
+        Assert.Equal("coral", (string)service.Bodies(Update)[1]["session"]!["audio"]!["output"]!["voice"]!);
+    }
+
+    [Fact]
+    public void A_connection_that_ends_during_a_question_gives_the_user_back_to_the_room()
+    {
+        using var talk = new Talk(service, Talk.Host);
+        talk.Press();
+        service.Trouble(new { path = Reply, closeAfter = 0 });
+        talk.Mina.Tap(Key.F7);
+        talk.Room.Await(() => talk.State == TalkState.Failed);
+
+        Assert.False(talk.IsMuteInRoom);
+        talk.Release();
+        talk.AssertAnswersNext();
+        Assert.Single(service.Bodies("input_audio_buffer.commit"));
+    }
+
+    [Fact]
+    public void A_reply_that_is_interrupted_before_it_has_begun_is_never_heard()
+    {
+        using var talk = new Talk(service, Talk.Host);
+        var audio = Convert.ToBase64String(service.Speak("Far too late for this.", "pcm"));
+        service.Trouble(new { path = Reply, delay = 0.5, body = $$"""{"type":"response.audio.delta","delta":"{{audio}}"}""" });
+        talk.Ask();
+        talk.Press(0);
+        talk.Room.Await(() => talk.Character.Status.StartsWith("Ready"));
+        Assert.Equal(0, talk.Ears.Listen(0.5f).Left);
+    }
+
+    [Fact]
+    public void A_connect_that_is_still_waiting_ends_with_its_character()
+    {
+        using var talk = new Talk(service, Talk.Host, npc => ((RealtimeNpcTalker)npc).startOnEnable = false);
+        service.Trouble(new { path = Socket, delay = 600 });
+        var connecting = talk.Realtime.ConnectAsync();
+        talk.Room.Await(() => service.Requests.Count == 1);
+        talk.Realtime.Enabled = false;
+        talk.Room.Await(() => connecting.IsCompleted && service.OpenConnections == 0);
+        Assert.Equal(0, talk.Mina.Do(() => NetworkVoiceChat.LocalPcmFrame.ListenerCount));
+    }
+
+    [Theory]
+    [InlineData(false, "Hi.", null, true)]
+    [InlineData(true, "Hi.", null, false)]
+    [InlineData(true, "سلام، خوش آمدی", "no JSON", true)]
+    [InlineData(false, "سلام، خوش آمدی", """{"type":"response.audio.delta","delta":[1],"transcript":{}}""", true)]
+    [InlineData(false, "سلام، خوش آمدی", """{"type":"response.audio.delta","delta":"no base64!"}""", true)]
+    public void Short_replies_odd_events_and_divided_characters_do_no_harm(bool buffered, string reply, string? body, bool isHeard)
+    {
+        using var talk = new Talk(service, Talk.Host, npc => ((RealtimeNpcTalker)npc).bufferFullReplies = buffered);
+        service.Trouble(new { path = Reply, reply, body, splitCharacters = true });
+        talk.Ask();
+        Assert.Equal((isHeard, reply, TalkState.Ready), (talk.Finish(), talk.Character.Answer, talk.State));
+    }
+
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void A_question_may_end_in_silence_and_without_the_key_the_pause_ends_it(bool usePushToTalk)
+    {
+        var file = Path.GetTempFileName();
+        float[] oneWord = [.. new float[3 * 8000], .. VoiceKit.Tone(0.3f, 4000, rate: 8000), .. new float[600 * 8000]];
+        File.WriteAllBytes(file, GapGptVoiceClient.BuildWav(oneWord, 8000));
+        using var talk = new Talk(service, Talk.Host, npc => ((RealtimeNpcTalker)npc).usePushToTalk = usePushToTalk, $"Desk={file}");
+        File.Delete(file);
+        talk.Press(5);
+        Assert.Equal(usePushToTalk, talk.IsMuteInRoom);
+        talk.Release();
+        talk.AwaitVoice();
+    }
+
+    [Theory]
+    [InlineData("sk-45678901234567890", false)]
+    [InlineData(" SK-456789012345678901 ", true)]
+    [InlineData("sk-replace-with-a-key-of-your-own", false)]
+    [InlineData("of-another-kind-but-long-enough", false)]
+    public void Only_a_key_of_the_right_form_is_tried(string key, bool isTried)
+    {
+        using var test = new TestWorld();
+        var npc = new SceneObject("Talin").Add<RealtimeNpcTalker>();
+        npc.openAiApiKey = key;
+        Assert.Equal(isTried, npc.HasValidApiKey());
+    }
+}
