@@ -13,6 +13,7 @@ public sealed class Tour : IDisposable
         ("things", ThingsChapter.Play),
         ("realms", RealmsChapter.Play),
         ("voice", VoiceChapter.Play),
+        ("guide", GuideChapter.Play),
     ];
 
     private readonly Dictionary<DemoPerson, Visitor> _visitors = [];
