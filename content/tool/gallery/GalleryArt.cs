@@ -14,7 +14,7 @@ internal sealed class GalleryArt() : ModelMaker("terrace")
     public override void Make(string folder)
     {
         base.Make(folder);
-        Save("gallery-day.jpg", Outdoors.Clouds());
+        Save("gallery-day.jpg", Skies.SummerPanorama());
         Save("gallery-night.cube.jpg", PictureFile.ToJpeg(NightSky.Paint(), 93));
         Save("gallery-tiles.cube.png", PictureFile.ToPng(Textures.Paint(6 * 512, 512, TileAt)));
         Save("gallery-stripes.png", PictureFile.ToPng(Textures.Paint(256, 256, StripeAt)));

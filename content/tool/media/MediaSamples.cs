@@ -37,6 +37,7 @@ internal sealed class ShippedMedia : Maker
     {
         SaveSquares("icons/icon_", FileIcons.Names, FileIcons.Pixels, FileIcons.Paint);
         SaveSquares("emoji/emoji-", Emoji.Names, Emoji.Pixels, Emoji.Paint);
+        Brush.Save(Path.Combine(folder, "tv-backdrop.png"), TvBackdrop.Width, TvBackdrop.Height, TvBackdrop.Paint);
         Documents.SaveWelcome(Path.Combine(folder, "demo-sample.pdf"));
         Film.Save(Path.Combine(folder, "underwater-360.mp4"), Underwater.Value);
 

@@ -22,6 +22,9 @@ public static class Http
     public static HttpTransfer Get(string address, CancellationToken cancellation = default) =>
         Send(new HttpRequest("GET", address), cancellation);
 
+    /// <summary>Whether it is an address that would be fetched: https, or http to this machine.</summary>
+    public static bool Allows(string address) => Uri.TryCreate(address, UriKind.Absolute, out var uri) && HttpTransfer.IsAllowed(uri);
+
     /// <summary>Begins at once. Await the transfer, or ask it in every frame.</summary>
     public static HttpTransfer Send(HttpRequest request, CancellationToken cancellation = default) => new(request, cancellation);
 

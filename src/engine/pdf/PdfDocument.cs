@@ -18,6 +18,9 @@ public sealed class PdfDocument : IDisposable
     /// <summary>The <see cref="HttpRequest.SizeLimit"/> for a download.</summary>
     public const int LargestFile = 100 << 20;
 
+    /// <summary>The error of a file that needs a password.</summary>
+    public const string LockedError = "It is locked with a password. Save a copy without one.";
+
     private const int LongestSide = 4096;
     private static readonly GuardLimits Limits = new(TimeSpan.FromSeconds(5), 600 << 20);
 

@@ -35,7 +35,7 @@ internal sealed unsafe class PdfWorker : IGuardedWorker
         _document = Pdfium.LoadDocument(kept, file.Length, null);
         if (_document != 0) return Pdfium.GetPageCount(_document);
         throw new InvalidDataException((int)Pdfium.GetLastError().Value is Pdfium.PasswordError or Pdfium.SecurityError
-            ? "It is locked with a password. Save a copy without one."
+            ? PdfDocument.LockedError
             : "It is no PDF file, or a damaged one.");
     }
 

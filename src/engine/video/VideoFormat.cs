@@ -70,5 +70,5 @@ internal sealed record VideoFormat(PixelSize Size, double FrameRate, double Leng
         static double Parse(string part) => double.TryParse(part, CultureInfo.InvariantCulture, out var number) ? number : 0;
     }
 
-    private static int Side(double pixels) => Math.Clamp((int)Math.Round(pixels), 1, Picture.LongestSide);
+    public static int Side(double pixels) => Math.Clamp((int)Math.Round(pixels), 1, Picture.LongestSide);
 }

@@ -37,11 +37,13 @@ internal sealed class VideoPlayback(VideoRelay relay, VideoFormat format, PixelS
     public VideoDecoder? Decoder { get; private set; }
 
     /// <summary>Its relay lasts until the cancellation. Fails with a <see cref="VideoException"/>.</summary>
-    public static Task<VideoPlayback> Open(VideoSource source, int longestSide, CancellationToken closing) => Task.Factory.StartNew(() =>
+    public static Task<VideoPlayback> Open(VideoSource source, int longestSide, Func<PixelSize, PixelSize>? textureSize,
+        CancellationToken closing) => Task.Factory.StartNew(() =>
     {
         var relay = new VideoRelay(source, closing);
         var format = VideoFormat.Probe(relay, closing);
-        return new VideoPlayback(relay, format, format.FittedInto(longestSide));
+        var (width, height) = textureSize?.Invoke(format.Size) ?? format.FittedInto(longestSide);
+        return new VideoPlayback(relay, format, new PixelSize(VideoFormat.Side(width), VideoFormat.Side(height)));
     }, CancellationToken.None, TaskCreationOptions.LongRunning, TaskScheduler.Default);
 
     /// <summary>Once a frame while the video is wanted. Throws a <see cref="VideoException"/> where it cannot go on.</summary>

@@ -47,6 +47,9 @@ public sealed class VideoPlayer : Behaviour
     /// <summary>Pixels. A video with a longer side is scaled down; holds from the next one on.</summary>
     public int LongestSide { get; set => field = Math.Clamp(value, 16, Picture.LongestSide); } = 1920;
 
+    /// <summary>In place of <see cref="LongestSide"/>: the size of the texture for that of a video. Asked on another thread.</summary>
+    [NotInScenes] public Func<PixelSize, PixelSize>? TextureSize { get; set; }
+
     /// <summary>Decodes also while nobody sees or hears it: for code that reads the pixels of <see cref="Texture"/> itself.</summary>
     public bool NeverSleeps { get; set; }
 
@@ -188,7 +191,7 @@ public sealed class VideoPlayer : Behaviour
         _openedAt = Now;
         _closing = new CancellationTokenSource();
         var source = _clip != null ? new VideoSource(_clip) : VideoSource.Of(_url);
-        _opening = VideoPlayback.Open(source, LongestSide, _closing.Token);
+        _opening = VideoPlayback.Open(source, LongestSide, TextureSize, _closing.Token);
         return null;
     }
 

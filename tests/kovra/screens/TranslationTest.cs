@@ -6,7 +6,7 @@ public sealed class TranslationTest
 {
     [Theory]
     [InlineData("resources", "Rejoin")]
-    [InlineData("packs", "Make yourself at home")]
+    [InlineData("packs", "Private circle")]
     public void Every_text_of_every_shipped_document_has_its_Persian_one(string folder, string example)
     {
         using var world = new TestWorld();

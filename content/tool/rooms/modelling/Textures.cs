@@ -22,6 +22,20 @@ internal static class Textures
         return picture;
     }
 
+    /// <summary>Six squares in a row, as a cube's file has them. Asks for the colour in each direction.</summary>
+    public static Picture PaintCube(int side, Func<Vector3, Color> colorAt)
+    {
+        // How one turns from the front to see the right, left, upper, lower, front and back side.
+        Vector3[] angles = [new(0, 90, 0), new(0, -90, 0), new(-90, 0, 0), new(90, 0, 0), default, new(0, 180, 0)];
+        var turns = Array.ConvertAll(angles, Rotation.FromAngles);
+        return Paint(side * turns.Length, side, place =>
+        {
+            var number = (int)(place.X * turns.Length);
+            var onSide = place with { X = place.X * turns.Length - number };
+            return colorAt(Vector3.Normalize(Vector3.Transform(new Vector3(onSide * 2 - Vector2.One, 1), turns[number])));
+        });
+    }
+
     public static Picture Grain() => Paint(256, 256, place => Timber(GrainAt(place, 2, 24)));
 
     public static Picture Planks() => Paint(768, 768, place =>

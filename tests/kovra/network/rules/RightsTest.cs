@@ -1,6 +1,9 @@
+using System.Numerics;
 using Kovra.Engine;
 using Kovra.Netcode;
+using Kovra.Network;
 using Kovra.Tests.Interaction;
+using Kovra.Tests.Media;
 
 namespace Kovra.Tests.Network;
 
@@ -40,7 +43,7 @@ public class RightsTest
         ["animated grab"] = Taking<NetworkedXRGrab>(thing => thing.CmdRequestAuthority()),
         ["change of owner"] = Taking<OwnershipManager>(thing => thing.CmdChangeOwnerx()),
         ["snap"] = new(Right.Grab,
-            eve => eve.Find<XRSnapPlaceable>().CmdRequestSnap(0, default, System.Numerics.Quaternion.Identity),
+            eve => eve.Find<XRSnapPlaceable>().CmdRequestSnap(0, default, Quaternion.Identity),
             (server, _) => server.Find<XRSnapPlaceable>().IsSnapped,
             Scene: () =>
             {
@@ -60,10 +63,35 @@ public class RightsTest
             (server, _) => server.Find<NetworkThrowableObject>().syncedKinematic,
             Scene: () => ThrowingTest.AddManager(ThrowingTest.AddBall(default))),
 
+        ["cast a video"] = OnTv(eve => eve.Video().CmdSetUrl("talk.mp4", 60), server => server.Video().videoUrl == "talk.mp4"),
+        ["play the video"] = OnTv(eve => eve.Video().CmdPlay(), server => server.Video().isPlaying),
+        ["seek in the video"] = OnTv(eve => eve.Video().CmdSeek(5), server => server.Video().GetCurrentPlaybackTime() == 5),
+        ["turn the video down"] = OnTv(eve => eve.Video().CmdSetVolume(0), server => server.Video().currentVolume == 0),
+        ["cast a document"] = OnTv(eve => eve.Pdf().CmdSetPdf("demo-sample.pdf", 3), server => server.Pdf().serverPageCount == 3),
+
+        ["share a picture"] = new(Right.Spawn,
+            eve => eve.Find<NetworkImageSpawner>().CmdSpawnImage("", "Empty", default, Quaternion.Identity),
+            (_, _) => Search.First<NetworkImageLoader>() != null,
+            Scene: MediaKit.AddSpawners),
+        ["share a model"] = new(Right.Spawn,
+            eve => eve.Find<NetworkModelSpawner>().CmdSpawnModel("", "Empty", ".glb", default, Quaternion.Identity),
+            (_, _) => Search.First<NetworkModelLoader>() != null,
+            Scene: MediaKit.AddSpawners),
+
+        ["choose the sky"] = new(Right.Theme,
+            eve => eve.Find<NetworkSkyboxController>().CmdSetSkybox(1),
+            (server, _) => server.Find<NetworkSkyboxController>().CurrentSkyboxIndex == 1,
+            Scene: MediaKit.AddEmptyThemes),
+        ["choose the cube map"] = new(Right.Theme,
+            eve => eve.Find<NetworkSkyboxController>().CmdSetCubemap(1),
+            (server, _) => server.Find<NetworkSkyboxController>().CurrentCubemapIndex == 1,
+            Scene: MediaKit.AddEmptyThemes),
+
         // Rights that no command needs yet. Such a row goes when the first command comes.
         ["TV, at the helper"] = AtTheHelper(Right.ControlTv, RoomPermissionHelper.ServerConnectionCanControlTv),
 
         ["sky, at the helper"] = AtTheHelper(Right.Theme, RoomPermissionHelper.ServerConnectionCanSetTheme),
+        ["administration, at the helper"] = AtTheHelper(Right.Administer, RoomPermissionHelper.ConnectionIsRoomAdmin),
     };
 
     public static TheoryData<string> ActNames => [.. Acts.Keys];
@@ -153,6 +181,9 @@ public class RightsTest
         eve => ask(eve.Find<T>()),
         (server, _) => server.Find<T>().Owner != null,
         Scene: () => HeadsetOwnershipTest.AddBare().Add<T>());
+    /// <summary>The commands that need something on the screen are tried in <see cref="TvRulesTest"/>.</summary>
+    private static Act OnTv(Action<Person> send, Func<RoomPeer, bool> happened) =>
+        new(Right.ControlTv, send, (server, _) => happened(server), Scene: () => MediaKit.AddTv());
 
     private static Act AtTheHelper(Right right, Func<NetworkConnection?, bool> allows) =>
         new(right, _ => { }, (_, eve) => allows(eve.OnServer.NetworkObject!.Owner));

@@ -1,30 +1,21 @@
 using System.Numerics;
-using Kovra.ContentTool.Rooms;
 using Kovra.Engine;
 
-namespace Kovra.ContentTool;
+namespace Kovra.ContentTool.Rooms;
 
-/// <summary>Stars and northern lights on the six sides of a cube.</summary>
+/// <summary>Stars and northern lights.</summary>
 internal static class NightSky
 {
-    private const int Side = 768, StarCells = 56;
+    private const int StarCells = 56;
 
     private static readonly Color Zenith = Color.Parse("#0E1330"), Horizon = Color.Parse("#34407A");
     private static readonly Color LowGlow = Color.Parse("#37D3BE"), HighGlow = Color.Parse("#8A5CD0");
 
-    /// <summary>How one turns from the front to see the right, left, upper, lower, front and back side.</summary>
-    private static readonly Quaternion[] Turns =
-        [.. new Vector3[] { new(0, 90, 0), new(0, -90, 0), new(-90, 0, 0), new(90, 0, 0), default, new(0, 180, 0) }
-            .Select(Rotation.FromAngles)];
+    public static Picture Paint() => Textures.PaintCube(768, At);
 
-    public static Picture Paint() => Textures.Paint(Side * Turns.Length, Side, place =>
-    {
-        var side = (int)(place.X * Turns.Length);
-        var onSide = place with { X = place.X * Turns.Length - side };
-        var way = Vector3.Normalize(Vector3.Transform(new Vector3(onSide * 2 - Vector2.One, 1), Turns[side]));
-        if (way.Y <= 0) return Color.Lerp(Horizon, Zenith, -way.Y * 3);
-        return Color.Lerp(AirAt(way), Color.White, StarAt(onSide * StarCells, side) * Land.Rise(0.02f, 0.2f, way.Y));
-    });
+    public static Color At(Vector3 way) => way.Y <= 0
+        ? Color.Lerp(Horizon, Zenith, -way.Y * 3)
+        : Color.Lerp(AirAt(way), Color.White, StarAt(way) * Land.Rise(0.02f, 0.2f, way.Y));
 
     private static Color AirAt(Vector3 way)
     {
@@ -36,9 +27,13 @@ internal static class NightSky
         return Color.Lerp(clear, Color.Lerp(LowGlow, HighGlow, aboveHem * 4), 0.8f * glow);
     }
 
-    /// <summary>0 to 1. Each cell of a grid has one star, and most of them are too faint to be seen.</summary>
-    private static float StarAt(Vector2 place, int side)
+    /// <summary>0 to 1. Each cell of a grid on the sides of a cube has one star, and most of them are too faint to be seen.</summary>
+    private static float StarAt(Vector3 way)
     {
+        var size = Vector3.Abs(way);
+        var axis = size.X >= size.Y && size.X >= size.Z ? 0 : size.Y >= size.Z ? 1 : 2;
+        var side = way[axis] > 0 ? axis : axis + 3;
+        var place = (new Vector2(way[(axis + 1) % 3], way[(axis + 2) % 3]) / size[axis] + Vector2.One) / 2 * StarCells;
         var (x, y) = ((int)place.X, (int)place.Y);
         var cell = x + StarCells * (y + StarCells * side);
         var star = new Vector2(x + 0.15f + 0.7f * Noise.Dice(cell, 1), y + 0.15f + 0.7f * Noise.Dice(cell, 2));

@@ -1,0 +1,180 @@
+using Kovra.Engine;
+using Kovra.Netcode;
+
+namespace Kovra.Network;
+
+/// <summary>The PDF side of a TV. The server keeps the address and the page; each client fetches and draws the document itself.</summary>
+[OpenToScripts]
+public sealed partial class NetworkPdfController : TvController
+{
+    /// <summary>Seconds for which the former page stays up while the next is drawn.</summary>
+    private const float PatienceForPage = 0.7f;
+
+    /// <summary>Seconds between two pages, so that a guest who leafs without end keeps nobody's processor busy.</summary>
+    private const float RestAfterPage = 0.1f;
+
+    [ClosedToScripts] public TextureImage? tvScreen, secondScreen;
+    [ClosedToScripts] public Renderer? tvRenderer;
+
+    /// <summary>Pixels. A page is drawn as large as fits.</summary>
+    [ClosedToScripts] public int maxWidth = 1920, maxHeight = 1080;
+
+    private PdfDownload? _download;
+
+    [ClosedToScripts, Synced(Hook = nameof(OnPdfUrlChanged))] public partial string? pdfUrl { get; private set; }
+
+    /// <summary>From 0.</summary>
+    [Synced] public partial int currentPage { get; private set; }
+
+    /// <summary>By the caster's word.</summary>
+    [Synced] public partial int serverPageCount { get; private set; }
+
+    public static NetworkPdfController? Instance => Search.First<NetworkPdfController>(alsoInactive: true);
+    public static IReadOnlyList<NetworkPdfController> AllControllers => Search.All<NetworkPdfController>(alsoInactive: true);
+
+    /// <summary>The picture of the page on this client's screen, and which page that is; null and -1 while there is none.</summary>
+    [NotInScenes, ClosedToScripts] public Picture? SharedTexture { get; private set; }
+    [NotInScenes] public int ShownPage { get; private set; } = -1;
+
+    protected override (TextureImage?, TextureImage?, Renderer?) Displays => (tvScreen, secondScreen, tvRenderer);
+
+    [ClosedToScripts, Command(FromAnyone = true)] public partial void CmdSetPdf(string? url, int pageCount);
+    [Command(FromAnyone = true)] public partial void CmdNextPage();
+    [Command(FromAnyone = true)] public partial void CmdPreviousPage();
+    [Command(FromAnyone = true)] public partial void CmdSetPage(int pageIndex);
+    [Command(FromAnyone = true)] public partial void CmdStop();
+
+    public int GetPageCount() => !IsServer && _download?.Value is { } document ? document.PageCount : serverPageCount;
+
+    public override void ServerReset()
+    {
+        if (IsServer) InternalStop();
+    }
+
+    [ClosedToScripts]
+    public override void RefreshRealmVisibility()
+    {
+        var url = CanApplyLocalPlayback ? pdfUrl : null;
+        if (_download is { Error: null } && _download.Address == url) return;
+        ClearLocalDisplay();
+        if (!string.IsNullOrEmpty(url)) StartRoutine(DownloadAndOpenPdf(url));
+    }
+
+    // ---- on the server ----
+
+    private void RunCmdSetPdf(string? url, int pageCount)
+    {
+        if (SharedAddress.ForOthers(url) is not { } address || !SenderCanCast()) return;
+        pdfUrl = address;
+        serverPageCount = pageCount;
+        currentPage = 0;
+        StopOthersOnThisTv();
+    }
+
+    private void RunCmdNextPage() => RunCmdSetPage(currentPage + 1);
+
+    private void RunCmdPreviousPage() => RunCmdSetPage(currentPage - 1);
+
+    private void RunCmdSetPage(int pageIndex)
+    {
+        if (SenderCanControl && serverPageCount > 0) currentPage = Math.Clamp(pageIndex, 0, serverPageCount - 1);
+    }
+
+    private void RunCmdStop()
+    {
+        if (SenderCanControl) InternalStop();
+    }
+
+    private void InternalStop()
+    {
+        pdfUrl = "";
+        serverPageCount = 0;
+        currentPage = 0;
+    }
+
+    // ---- on a client ----
+
+    private void OnPdfUrlChanged(string? before, string? now) => RefreshRealmVisibility();
+
+    protected override void ClearLocalDisplay()
+    {
+        StopAllRoutines();
+        _download?.Dispose();
+        _download = null;
+        ClearDisplays();
+        ReplacePage(null, -1);
+    }
+
+    private IEnumerator<Wait> DownloadAndOpenPdf(string url)
+    {
+        Log.Info($"[NetworkPdfController] Downloading PDF from: {url}");
+        var download = _download = new PdfDownload(url);
+        while (!download.IsDone)
+        {
+            status?.ShowBusy(this, "Opening the document…", download.Progress);
+            yield return Wait.Frame;
+        }
+        if (download.Value is { } document)
+        {
+            Log.Info($"[NetworkPdfController] PDF initialized — showing synced page {currentPage}.");
+            yield return Wait.For(FollowPage(document));
+            yield break;
+        }
+        Log.Error(download.WasFetched
+            ? $"[NetworkPdfController] The document is not valid. {download.Detail}"
+            : $"[NetworkPdfController] Failed to download PDF: {download.Detail}");
+        ShowTrouble(download.Error ?? MediaErrors.NoDocument);
+    }
+
+    /// <summary>One page at a time, and then whichever is wanted by now.</summary>
+    private IEnumerator<Wait> FollowPage(PdfDocument document)
+    {
+        for (var tried = -1; ;)
+        {
+            // The server knows only the count that the caster has claimed.
+            var wanted = Math.Clamp(currentPage, 0, document.PageCount - 1);
+            if (wanted == tried)
+            {
+                yield return Wait.Frame;
+                continue;
+            }
+            tried = wanted;
+            yield return Wait.For(ShowPage(document, wanted));
+            yield return Wait.RealSeconds(RestAfterPage);
+        }
+    }
+
+    private IEnumerator<Wait> ShowPage(PdfDocument document, int pageIndex)
+    {
+        var drawing = document.Render(pageIndex, new PixelSize(maxWidth, maxHeight));
+        for (var begun = Time.UnscaledNow; !drawing.IsCompleted;)
+        {
+            if (Time.UnscaledNow - begun > PatienceForPage) status?.ShowBusy(this, "Opening the document…");
+            yield return Wait.Frame;
+        }
+        if (drawing.Result.Value?.Picture is not { } drawn)
+        {
+            Log.Warning($"[NetworkPdfController] Page {pageIndex + 1} cannot be shown. {drawing.Result.Error}");
+            ShowTrouble(MediaErrors.BadPage);
+            ReplacePage(null, -1);
+            yield break;
+        }
+        // As a live picture it keeps its own sharpness, and does not make the screen's canvas draw it.
+        var page = new Picture(drawn.Width, drawn.Height, drawn.Pixels)
+        {
+            Name = "NetworkPdf_Shared",
+            IsLive = true,
+            Mipmaps = true,
+            Wrap = TextureWrap.Clamp,
+        };
+        ShowOnDisplays(page);
+        ReplacePage(page, pageIndex);
+    }
+
+    private void ReplacePage(Picture? page, int pageIndex)
+    {
+        SharedTexture?.Destroy();
+        SharedTexture = page;
+        ShownPage = pageIndex;
+    }
+}

@@ -1,0 +1,89 @@
+using System.Numerics;
+using Kovra.Engine;
+using Kovra.Netcode;
+
+namespace Kovra.Network;
+
+/// <summary>Puts 3D models into the room. Each guest has one: it gives way to the next, and leaves with its guest.</summary>
+public sealed partial class NetworkModelSpawner : SharedFileSpawner
+{
+    public Template? grabbableModelTemplate;
+
+    /// <summary>A model can have a million triangles, and every client draws all of them.</summary>
+    public int maxModelsInRoom = 12;
+
+    private readonly Dictionary<NetworkConnection, SceneObject> playerModels = [];
+    private MultiPlatformNetworkManager? _manager;
+
+    public static NetworkModelSpawner? Instance => SceneSingleton.Get<NetworkModelSpawner>() ?? Search.First<NetworkModelSpawner>();
+
+    [Command(FromAnyone = true)]
+    public partial void CmdSpawnModel(string? url, string? name, string? extension, Vector3 position, Quaternion rotation);
+
+    /// <param name="extension">Says which kind of file it is, such as ".glb".</param>
+    public void SpawnModel(string? modelUrl, string? modelName, string? extension, Transform? spawnPoint = null)
+    {
+        if (!RoomPermissionHelper.LocalUserCanSpawnContent())
+        {
+            Log.Warning("[NetworkModelSpawner] Spawning is restricted to admins in this room.");
+            return;
+        }
+        if (string.IsNullOrEmpty(modelUrl))
+        {
+            Log.Error("❌ Model URL is empty!");
+            return;
+        }
+        var (position, rotation) = SpawnPlace.Find(spawnPoint, spawnDistance, spawnOffset);
+        if (spawnPoint.Exists()) Log.Info($"📍 [Client] Using assigned SpawnPoint '{spawnPoint.Name}' at {position}");
+        else Log.Warning($"⚠️ [Client] SpawnPoint is NULL! Falling back to player forward position: {position}");
+        Log.Info($"🎨 Requesting to spawn model: {modelName} ({extension}) at {position}");
+        CmdSpawnModel(modelUrl, modelName, extension, position, rotation);
+    }
+
+    protected override void OnCreated() => SceneSingleton.Register(this);
+
+    protected override void OnStartServer()
+    {
+        _manager = MultiPlatformNetworkManager.singleton;
+        _manager?.OnServerDisconnectAction += OnServerDisconnect;
+    }
+
+    protected override void OnStopServer()
+    {
+        _manager?.OnServerDisconnectAction -= OnServerDisconnect;
+        playerModels.Clear();
+    }
+
+    private void RunCmdSpawnModel(string? url, string? name, string? extension, Vector3 position, Quaternion rotation)
+    {
+        if (Sender is not { } sender || !RoomPermissionHelper.ServerConnectionCanSpawnContent(sender)) return;
+        var isFull = playerModels.Count(entry => entry.Key != sender && entry.Value.Exists()) >= maxModelsInRoom;
+        if (!Admits(url, position, rotation, isFull)) return;
+        if (grabbableModelTemplate == null)
+        {
+            Log.Error("[NetworkModelSpawner] The model template is not assigned.");
+            return;
+        }
+        if (playerModels.Remove(sender, out var old) && old.Exists())
+        {
+            Log.Info($"🔄 [Server] Player (Connection {sender.Id}) already has a model. Destroying old model: {old.Name}");
+            NetworkServer.Destroy(old.Find<NetworkObject>()!);
+        }
+
+        name = PeerText.OneLine(name);
+        Log.Info($"🎨 [Server] Spawning new model container for player (Connection {sender.Id}): {name}");
+        var container = grabbableModelTemplate.Instantiate(position, rotation);
+        container.Name = $"Model_{name}_Player{sender.Id}";
+        container.FindOrAdd<NetworkModelLoader>().ServerInitialize(url, name, PeerText.OneLine(extension));
+        NetworkServer.Spawn(container);
+        playerModels[sender] = container;
+        Log.Info($"✅ [Server] Model spawned and tracked for player (Connection {sender.Id}). Total tracked models: {playerModels.Count}");
+    }
+
+    private void OnServerDisconnect(NetworkConnection connection)
+    {
+        if (!playerModels.Remove(connection, out var model) || !model.Exists()) return;
+        Log.Info($"🗑️ [Server] Destroying model for disconnected player (Connection {connection.Id})");
+        NetworkServer.Destroy(model.Find<NetworkObject>()!);
+    }
+}

@@ -1,0 +1,163 @@
+using System.Numerics;
+using System.Text;
+using Kovra.Engine;
+using Kovra.Netcode;
+using Kovra.Network;
+
+namespace Kovra.Tests.Media;
+
+public sealed class SharingTest : IDisposable
+{
+    private readonly LocalServer _files = MediaKit.Serve(
+        ("strip", PictureFile.ToPng(new Picture(6000, 10))),
+        ("page", "<html>Sign in</html>"u8.ToArray()),
+        ("far%20a%2Bb.obj", Encoding.ASCII.GetBytes("v 1000 0 0\nv 1004 0 0\nv 1000 2 1\nf 1 2 3\n")));
+
+    private readonly TestRoom _room = new(scene: MediaKit.AddSpawners);
+
+    public void Dispose()
+    {
+        _files.Dispose();
+        _room.Dispose();
+    }
+
+    [Fact]
+    public void A_picture_hangs_ahead_of_its_sender_for_all_and_a_latecomer_stays_when_she_leaves_and_frees_its_pixels()
+    {
+        var (mina, jonas) = (_room.Enter("Mina"), _room.Enter("Jonas"));
+        var ahead = mina.Position + new Vector3(0, 1.5f, 2);
+        Images(mina).SpawnImage($"{_files.Address}/media/valley.jpg", "Valley");
+        _room.Seconds(0.3f);
+        mina.Leave();
+        foreach (var person in (Person[])[jonas, _room.Enter("Leyla")])
+        {
+            var image = person.Find<NetworkImageLoader>();
+            _room.Await(() => image.Picture != null);
+            Assert.True(Vector3.Distance(ahead, image.Transform.Position) < 0.01f);
+            Assert.Equal(new Vector3(16f / 9, 1, 1), image.targetRenderer!.Transform.LocalScale);
+            Assert.Same(image.Picture, image.targetRenderer.SharedMaterial!.GetTexture(Material.MainTexture));
+        }
+
+        var picture = jonas.Find<NetworkImageLoader>().Picture!;
+        NetworkServer.Destroy(_room.Server.Find<NetworkObject>("Image_Valley"));
+        _room.Until(() => picture.IsDestroyed);
+    }
+
+    [Fact]
+    public void A_long_strip_of_see_through_pixels_is_scaled_down_white_and_no_wider_than_a_screen()
+    {
+        var mina = _room.Enter();
+        Images(mina).SpawnImage($"{_files.Address}/strip", "Strip");
+        _room.Seconds(0.3f);
+        var image = mina.Find<NetworkImageLoader>();
+        _room.Await(() => image.Picture != null);
+        Assert.Equal((ImageDownload.LongestSide, Color.White), (image.Picture!.Width, image.Picture.ColorAt(0, 0)));
+        Assert.Equal(3, image.targetRenderer!.Bounds.Size.X, 0.01f);
+    }
+
+    [Fact]
+    public void A_model_is_fitted_into_a_metre_gives_way_to_its_senders_next_and_leaves_with_its_sender()
+    {
+        var (mina, jonas) = (_room.Enter("Mina"), _room.Enter("Jonas"));
+        Models(jonas).SpawnModel($"{_files.Address}/avatars/2.glb", "Jonas", ".glb");
+        Models(mina).SpawnModel($"{_files.Address}/avatars/1.glb", "First", ".glb");
+        Models(mina).SpawnModel($"{_files.Address}/far a+b.obj", "Far", ".obj");
+        var late = _room.Enter("Leyla");
+
+        var models = late.Do(() => Search.All<NetworkModelLoader>());
+        Assert.Equal(2, models.Count);
+        _room.Await(() => models.All(model => model.Model != null));
+        Assert.All(models, model =>
+        {
+            var parts = late.Do(() => model.Model!.FindAllInChildren<Renderer>());
+            var shown = parts.Select(part => part.Bounds).Aggregate((all, part) => all.Including(part));
+            Assert.Equal(1, MathF.Max(shown.Size.X, shown.Size.Y), 0.02f);
+            Assert.True(Vector3.Distance(shown.Center, model.Transform.Position) < 0.02f);
+            Assert.True(Vector3.Distance(shown.Size, model.Find<BoxCollider>()!.Size) < 0.02f);
+        });
+
+        mina.Leave();
+        Assert.StartsWith("Model_Jonas_Player", Assert.Single(_room.Server.Do(() => Search.All<NetworkModelLoader>())).Name);
+        Assert.Single(models, model => model.Exists());
+    }
+
+    [Theory]
+    [InlineData("{0}/page", MediaErrors.NoPicture, MediaErrors.NoModel)]
+    [InlineData("{0}/gone", MediaErrors.NotFetched, MediaErrors.NotFetched)]
+    [InlineData("{0}/huge", MediaErrors.TooLarge, MediaErrors.TooLarge)]
+    [InlineData("http://192.0.2.1/thing", MediaErrors.AddressRefused, MediaErrors.AddressRefused)]
+    public void What_cannot_be_shown_leaves_a_card_that_says_why(string address, string onPicture, string onModel)
+    {
+        var mina = _room.Enter();
+        _room.ExpectError("Failed to load image");
+        _room.ExpectError("Failed to load model");
+        Images(mina).SpawnImage(string.Format(address, _files.Address), "Thing");
+        Models(mina).SpawnModel(string.Format(address, _files.Address), "Thing", ".glb");
+        _room.Seconds(0.3f);
+        var (picture, model) = (mina.Find<NetworkImageLoader>().status!, mina.Find<NetworkModelLoader>().status!);
+        _room.Await(() => picture.trouble!.Active && model.trouble!.Active);
+        Assert.Equal((onPicture, onModel), (picture.troubleLine!.Text, model.troubleLine!.Text));
+    }
+
+    [Theory]
+    [InlineData("/media/files/a.png", true), InlineData("/api/v1/userFile/12", true)]
+    [InlineData("/api/v1/sendSmsVerification", false), InlineData("/media/../api/v1/sendSmsVerification", false)]
+    [InlineData("/api/v1/userFile/1%2F..%2F..%2FsendSmsVerification", false), InlineData("/media/..%2Fapi/v1/getInfo", false)]
+    [InlineData("9/media/files/a.png", false)]
+    public void Only_the_backends_files_get_the_users_token(string path, bool getsToken)
+    {
+        _room.Enter();
+        var request = new HttpRequest("GET", API.ApiConfig.BASE_URL + path);
+        SharedAddress.AddTokenForBackendFile(request);
+        Assert.Equal(getsToken, request.Headers.ContainsKey("Authorization"));
+    }
+
+    [Fact]
+    public void A_guest_gets_only_so_many_pictures_at_once_and_in_all_and_is_told_so()
+    {
+        var (eve, jonas) = (_room.Enter("Eve"), _room.Enter("Jonas"));
+        var told = new List<string>();
+        Images(eve).Refused.AddListener(told.Add);
+        Images(eve).CmdSpawnImage("", "Far off", new Vector3(1e30f), Quaternion.Identity);
+        Images(eve).CmdSpawnImage("", "Crushed", default, default);
+        _room.Seconds(0.3f);
+        Assert.Equal(0, Count());
+
+        Flood(eve, seconds: 1);
+        Assert.Equal((SharedFileSpawner.SpawnsAtOnce, SharedFileSpawner.TooFast), (Count(), told[0]));
+        Flood(eve, seconds: 25);
+        Assert.Equal((Images(eve).maxImagesPerGuest, SharedFileSpawner.TooMany), (Count(), told[^1]));
+
+        Images(_room.Server).maxImagesInRoom = Count() + 2;
+        Flood(jonas, seconds: 1);
+        Assert.Equal(Images(_room.Server).maxImagesInRoom, Count());
+
+        int Count() => jonas.Do(() => Search.All<NetworkImageLoader>().Count);
+
+        void Flood(Person person, int seconds)
+        {
+            for (var frame = 0; frame < seconds * 60; frame++)
+            {
+                Images(person).CmdSpawnImage("", "Empty", default, Quaternion.Identity);
+                _room.Frames();
+            }
+        }
+    }
+
+    [Fact]
+    public void A_full_room_takes_no_further_model_but_lets_a_guest_change_his_own()
+    {
+        var (mina, jonas) = (_room.Enter("Mina"), _room.Enter("Jonas"));
+        Models(_room.Server).maxModelsInRoom = 1;
+        foreach (var (person, name) in new[] { (mina, "First"), (mina, "Second"), (jonas, "Third") })
+        {
+            Models(person).CmdSpawnModel("", name, ".glb", default, Quaternion.Identity);
+            _room.Seconds(0.3f);
+        }
+        Assert.StartsWith("Model_Second", Assert.Single(_room.Server.Do(() => Search.All<NetworkModelLoader>())).Name);
+    }
+
+    private static NetworkImageSpawner Images(RoomPeer peer) => peer.Find<NetworkImageSpawner>();
+
+    private static NetworkModelSpawner Models(RoomPeer peer) => peer.Find<NetworkModelSpawner>();
+}

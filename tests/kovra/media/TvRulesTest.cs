@@ -1,0 +1,102 @@
+using System.Numerics;
+using Kovra.Engine;
+using Kovra.Network;
+
+namespace Kovra.Tests.Media;
+
+public sealed class TvRulesTest
+{
+    private const string Slides = "demo-sample.pdf";
+
+    [Fact]
+    public void A_guest_without_the_right_cannot_turn_pause_or_stop_what_the_host_shows()
+    {
+        using var room = new TestRoom(room: "Garden");
+        var (host, eve) = (room.Enter("Mina", admin: true), room.Enter("Eve"));
+        Assert.True(host.Do(RoomTvCastHelper.LocalUserCanCastPdf) && !eve.Do(RoomTvCastHelper.LocalUserCanCastPdf));
+        host.Pdf().CmdSetPdf(Slides, 9);
+        host.Pdf().CmdSetPage(1);
+        var hers = eve.Pdf();
+        Action[] attempts = [hers.CmdNextPage, hers.CmdPreviousPage, () => hers.CmdSetPage(2), hers.CmdStop];
+        foreach (var attempt in attempts)
+        {
+            eve.Do(attempt);
+            room.Seconds(0.3f);
+            Assert.Equal(1, room.Server.Pdf().currentPage);
+        }
+
+        host.Video().CmdSetUrl("underwater-360.mp4", 8);
+        host.Video().CmdPlay();
+        room.Seconds(0.3f);
+        eve.Video().CmdPause();
+        eve.Video().CmdStop();
+        room.Seconds(0.3f);
+        Assert.True(room.Server.Video().isPlaying);
+    }
+
+    [Fact]
+    public void A_TV_in_a_realm_is_worked_and_seen_there_and_each_comes_back_for_who_returns()
+    {
+        var teaCorner = new Vector3(-11, 0.05f, -2);
+        using var room = new TestRoom(room: "Garden", scene: () => MediaKit.AddTv("Tea TV", teaCorner));
+        var (mina, jonas) = (room.Enter("Mina", admin: true), room.Enter("Jonas", admin: true));
+        var outside = mina.Position;
+        var changes = 0;
+        mina.Do(() => RoomTvCastHelper.CastAvailabilityChanged.AddListener(() => changes++));
+        Assert.Equal((1, 0), (room.Server.Pdf("Tea TV").TvRealmId, room.Server.Pdf("TV").TvRealmId));
+        jonas.Pdf("TV").CmdSetPdf(Slides, 3);
+
+        for (var time = 0; time < 2; time++)
+        {
+            Go(teaCorner, "Tea TV");
+            Assert.True(mina.Pdf("TV").status!.idle!.Active, "The stage's screen stays where it is, with nothing on it.");
+            Assert.False(room.Server.Do(() => RoomTvCastHelper.ConnectionCanControlTv(mina.OnServer.Owner, 0)));
+            if (time == 0) mina.Pdf("Tea TV").CmdSetPdf(Slides, 3);
+            room.Await(() => mina.Pdf("Tea TV").ShownPage == 0);
+            Assert.Null(jonas.Pdf("Tea TV").pdfUrl);
+
+            Go(outside, "TV");
+            room.Await(() => mina.Pdf("TV").ShownPage == 0);
+            Assert.Null(mina.Pdf("Tea TV").tvScreen!.Texture);
+        }
+
+        void Go(Vector3 place, string target)
+        {
+            changes = 0;
+            mina.Player.ApplyTeleport(place, false, 0);
+            room.Seconds(1);
+            Assert.Equal(target, Assert.Single(mina.Do(RoomTvCastHelper.GetPdfControllersForLocalPlayer)).Name);
+            Assert.True(changes > 0);
+        }
+    }
+
+    [Fact]
+    public void A_sky_changes_the_light_for_all_and_a_latecomer_and_the_first_one_brings_the_room_back()
+    {
+        using var room = new TestRoom(room: "Atrium");
+        var (mina, jonas) = (room.Enter("Mina"), room.Enter("Jonas"));
+        var day = LightOf(jonas);
+        Skies(mina).CmdSetSkybox(2);
+        Skies(mina).CmdSetCubemap(1);
+        foreach (var index in (int[])[-1, 3]) Skies(mina).CmdSetSkybox(index);
+        var late = room.Enter("Leyla");
+
+        Assert.All([mina, jonas, late], person =>
+        {
+            Assert.EndsWith("night-sky", LightOf(person).Sky);
+            Assert.True(LightOf(person).Sun < day.Sun / 2);
+            var evening = Skies(person).skyboxItems[1].material!.GetTexture("_Tex");
+            Assert.Same(evening, person.Find<MeshRenderer>("Glass").Overrides!.Textures["_Cube"]);
+        });
+        Assert.Equal(day, LightOf(room.Server));
+
+        Skies(late).CmdSetSkybox(0);
+        room.Seconds(0.3f);
+        Assert.All([jonas, late], person => Assert.Equal(day, LightOf(person)));
+
+        static NetworkSkyboxController Skies(RoomPeer peer) => peer.Find<NetworkSkyboxController>();
+
+        static (string Sky, float Sun, Color Fill) LightOf(RoomPeer peer) =>
+            (peer.Find<Atmosphere>().Sky!.Name, peer.Find<Light>("Sun").Intensity, peer.Find<Atmosphere>().FillLight);
+    }
+}
