@@ -19,17 +19,19 @@ internal static class ThingsBench
     public static void Run(int count)
     {
         Console.WriteLine("things  server frame  client frame  allocated  sent");
-        foreach (var things in (int[])[0, count]) Measure(things);
+        var folder = Directory.CreateTempSubdirectory("kovra-bench-");
+        foreach (var things in (int[])[0, count]) Measure(things, folder.FullName);
+        folder.Delete(recursive: true);
     }
 
-    private static void Measure(int things)
+    private static void Measure(int things, string folder)
     {
         var transport = new ServerTransport { BindAddress = IPAddress.Loopback };
-        using var server = Open(things, out var manager);
+        using var server = Open(things, Path.Combine(folder, "server"), out var manager);
         manager.NewServerTransport = () => transport;
         manager.Port = 0;
         manager.StartServer();
-        using var client = Open(things, out manager);
+        using var client = Open(things, Path.Combine(folder, "client"), out manager);
         manager.NetworkAddress = "127.0.0.1";
         manager.Port = transport.Port;
         manager.StartClient();
@@ -54,9 +56,9 @@ internal static class ThingsBench
             + $"{allocated / Frames,3} bytes  {(BytesSent(server) - sentBefore) / (Frames * Frame):F0} bytes a second");
     }
 
-    private static World Open(int things, out NetworkManager manager)
+    private static World Open(int things, string dataFolder, out NetworkManager manager)
     {
-        var world = new World(new LaunchSettings { Display = DisplayKind.None });
+        var world = new World(new LaunchSettings { Display = DisplayKind.None, DataFolder = dataFolder });
         ProgramStart.Prepare(world);
         world.Scenes.LoadNow("Room", _ =>
         {

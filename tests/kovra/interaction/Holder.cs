@@ -125,14 +125,8 @@ internal sealed class PhoneHolder(TestRoom room, Person person) : ViewHolder(roo
     }
 }
 
-internal sealed class HeadsetHolder : Holder
+internal sealed class HeadsetHolder(TestRoom room, Person person) : Holder(room, person)
 {
-    public HeadsetHolder(TestRoom room, Person person) : base(room, person)
-    {
-        Person.Do(() => Resources.Shipped.Load<Template>("Headset Rig")!.Instantiate());
-        room.Frames();
-    }
-
     public Controller Right => Person.Do(() => Headset.Current.Right);
     public Controller Left => Person.Do(() => Headset.Current.Left);
     public override bool IsHolding => Box.Find<GrabInteractable>()!.IsSelected;

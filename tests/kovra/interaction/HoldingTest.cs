@@ -148,9 +148,9 @@ public class HoldingTest
 
         mina.Person.Input.FeedWheel(Vector2.UnitY);
         room.Frames();
-        Assert.Equal(3, mina.Box.Position.Z, 0.01f);
-        mina.Person.Hold(2, Config.moveCloserKey);
-        Assert.Equal(1, mina.Box.Position.Z, 0.01f);
+        Assert.Equal(2.25f, mina.Box.Position.Z, 0.01f);
+        mina.Person.Hold(4, Config.moveCloserKey);
+        Assert.Equal(0.75f, mina.Box.Position.Z, 0.01f);
         mina.Person.Hold(1, Config.scaleUpKey);
         Assert.Equal(1.5f, room.Server.Box().LocalScale.X, 0.02f);
         mina.Person.Hold(3, Config.scaleDownKey);

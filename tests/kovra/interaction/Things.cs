@@ -17,6 +17,8 @@ internal static class Things
         var box = Add(template, name, Start with { X = x });
         box.Add<BoxCollider>(collider => collider.Size = new Vector3(0.2f));
         box.Add<MeshRenderer>(renderer => renderer.Mesh = SimpleMesh.Box(0.2f));
+        // A desktop then holds it where it stood.
+        box.Find<NetworkGrabbableObject>()!.initialGrabDistance = Start.Z;
         return box;
     }
 
