@@ -294,7 +294,7 @@ public sealed class RectTransform : Transform, IOnScreen
     }
 }
 
-internal static class PlaceRules
+public static class PlaceRules
 {
     public static (Vector2 Min, Vector2 Max, Vector2 Pivot) Of(Place place) => place switch
     {

@@ -1,0 +1,138 @@
+using System.Numerics;
+using Kovra.Engine;
+
+namespace Kovra.Tests;
+
+public sealed class PhoneLobbyTest(DemoServices services) : IClassFixture<DemoServices>
+{
+    [Theory]
+    [InlineData(0)]
+    [InlineData(1)]
+    public void On_every_page_controls_fit_a_thumb_and_the_keyboard_never_covers_what_is_typed_in(int language)
+    {
+        using var lobby = Open(() => ClientSessionManager.LanguageIndex = language);
+        Check("sign in");
+        lobby.Click("ShowRegister_Button");
+        Check("register");
+        lobby.Click("ShowLogin_Button");
+        lobby.SignIn();
+        Check("dashboard");
+
+        Go("Spaces_Button", "Space_1", "spaces");
+        Go("Button_AddSpace", "AddRoomSpace_Panel/Scroll View/Viewport/Content", "new space");
+        Back("Dashboard_Panel");
+        Go("Meetings_Button", "JoinMeeting_Panel", "join");
+        Go("Button_CreateMeeting", "AddMetting_Panel", "new meeting");
+        Back("Dashboard_Panel");
+        Go("Avatar_Button", "AvatartSelection_Panel", "avatars");
+        Back("Dashboard_Panel");
+        Go("NavBar/Settings", "Settings_Panel", "general");
+        Go("Display_Button", "Display/Quality", "display");
+        Go("Sound_Button", "Sound/Output", "sound");
+
+        void Go(string button, string shown, string page)
+        {
+            lobby.Click(button);
+            lobby.Until(() => lobby.Shows(shown) && Search.All<ClipPlayer>().Count == 0);
+            Check(page);
+        }
+
+        void Back(string panel)
+        {
+            for (var i = 0; i < 3 && lobby.Panel != panel; i++)
+            {
+                lobby.Click("NavBar/Back_Button");
+                lobby.Frames(30);
+            }
+        }
+
+        void Check(string page)
+        {
+            lobby.Frames(40);
+            Pictures.Save(lobby["Canvas"].Find<Canvas>()!.Draw(), $"phone {language} {page}");
+            Assert.Equal("", string.Join('\n', ThumbRule.Offenders()));
+            foreach (var field in Search.All<TextField>().Where(field => field.Name != "Overlay_Input"))
+            {
+                Tap(lobby, field);
+                var written = ThumbRule.AreaOnScreen(Search.All<TextField>().Single(one => one.IsEditing).Rect);
+                Assert.InRange(lobby.Input.OnScreenKeyboard.Height, 200, written.Y);
+                lobby.Keys(Key.Escape);
+            }
+        }
+    }
+
+    [Fact]
+    public void A_password_is_typed_above_the_keyboard_as_dots_and_is_not_left_there()
+    {
+        using var lobby = Open();
+        var number = lobby.Find<TextField>("Login_Identifier");
+        var password = lobby.Find<TextField>("Login_Password");
+        var overlay = lobby.Find<TextField>("Overlay_Input");
+        Tap(lobby, number);
+        lobby.Type("۰۹");
+        Tap(lobby, password);
+        foreach (var key in "abc") lobby.Click($"Key {key}");
+        Assert.Equal(("09", "abc", TextContent.Password), (number.Text, password.Text, overlay.Content));
+        Assert.Equal((true, false), (number.Interactable, password.Interactable));
+
+        lobby.Click("Key Enter");
+        lobby.Frames(2);
+        Assert.Equal(("abc", "", true, 0), (password.Text, overlay.Text, password.Interactable, lobby.Input.OnScreenKeyboard.Height));
+    }
+
+    [Fact]
+    public void The_overlay_waits_until_the_keyboard_has_stopped_moving()
+    {
+        using var lobby = Open();
+        var bar = (RectTransform)lobby["TextOverlay/Bar"].Transform;
+        lobby.Click("Login_Identifier");
+        for (var frame = 0; frame < 60; frame++)
+        {
+            lobby.Input.FeedWindowSize(new Vector2(400, 840 + 4 * frame));
+            lobby.Frames();
+        }
+        Assert.True(bar.AnchoredPosition.Y < 0);
+
+        lobby.Frames(30);
+        Assert.Equal(lobby.Input.OnScreenKeyboard.Height, bar.AnchoredPosition.Y);
+    }
+
+    [Fact]
+    public void Without_an_overlay_a_field_is_written_in_directly()
+    {
+        using var lobby = Open();
+        lobby["TextOverlay"].DestroyNow();
+        lobby.Click("ShowRegister_Button");
+        var field = lobby.Find<TextField>("Register_FirstName");
+        EventSystem.Current!.Selected = field.SceneObject;
+        Assert.True(field.IsEditing);
+    }
+
+    [Fact]
+    public void A_desktop_window_that_was_narrow_gets_its_wide_layout_back()
+    {
+        using var lobby = new TestLobby();
+        var card = (RectTransform)lobby["AuthPanel/Login"].Transform;
+        var wide = ThumbRule.AreaOnScreen(card);
+        Assert.True(AreaIn(500, 900).Width > 450);
+        Assert.Equal(wide, AreaIn(1280, 720));
+
+        Rect AreaIn(int width, int height)
+        {
+            Screen.Current.Resize(width, height);
+            card.SceneObject.FindInParents<Canvas>()!.LayOutNow();
+            lobby.Frames(2);
+            return ThumbRule.AreaOnScreen(card);
+        }
+    }
+
+    private TestLobby Open(Action? before = null) =>
+        new(services.Backend, before, usual => usual with { Device = DeviceKind.Phone });
+
+    private static void Tap(TestLobby lobby, TextField field)
+    {
+        lobby.Input.FeedTouch(1, field.Rect.ScreenPoint!.Value, TouchPhase.Began);
+        lobby.Input.FeedTouch(1, field.Rect.ScreenPoint!.Value, TouchPhase.Ended);
+        lobby.Frames(30);
+    }
+}
