@@ -14,6 +14,7 @@ public sealed class Tour : IDisposable
         ("realms", RealmsChapter.Play),
         ("voice", VoiceChapter.Play),
         ("guide", GuideChapter.Play),
+        ("phone", PhoneChapter.Play),
     ];
 
     private readonly Dictionary<DemoPerson, Visitor> _visitors = [];

@@ -71,12 +71,11 @@ public sealed class PhoneLobbyTest(DemoServices services) : IClassFixture<DemoSe
         Tap(lobby, number);
         lobby.Type("۰۹");
         Tap(lobby, password);
-        foreach (var key in "abc") lobby.Click($"Key {key}");
+        foreach (var key in "abc") Tap(lobby, KeyOf($"{key}"));
         Assert.Equal(("09", "abc", TextContent.Password), (number.Text, password.Text, overlay.Content));
         Assert.Equal((true, false), (number.Interactable, password.Interactable));
 
-        lobby.Click("Key Enter");
-        lobby.Frames(2);
+        Tap(lobby, KeyOf("Enter"));
         Assert.Equal(("abc", "", true, 0), (password.Text, overlay.Text, password.Interactable, lobby.Input.OnScreenKeyboard.Height));
     }
 
@@ -129,10 +128,12 @@ public sealed class PhoneLobbyTest(DemoServices services) : IClassFixture<DemoSe
     private TestLobby Open(Action? before = null) =>
         new(services.Backend, before, usual => usual with { Device = DeviceKind.Phone });
 
-    private static void Tap(TestLobby lobby, TextField field)
+    private static Button KeyOf(string text) => Search.All<Button>().Single(button => button.Name == $"Key {text}");
+
+    private static void Tap(TestLobby lobby, Control control)
     {
-        lobby.Input.FeedTouch(1, field.Rect.ScreenPoint!.Value, TouchPhase.Began);
-        lobby.Input.FeedTouch(1, field.Rect.ScreenPoint!.Value, TouchPhase.Ended);
+        lobby.Input.FeedTouch(1, control.Rect.ScreenPoint!.Value, TouchPhase.Began);
+        lobby.Input.FeedTouch(1, control.Rect.ScreenPoint!.Value, TouchPhase.Ended);
         lobby.Frames(30);
     }
 }

@@ -54,7 +54,7 @@ public sealed class HeadsetKeyboard : Behaviour, ILeavesFocus
         MakeKey(last, layout == Capital ? "abc" : "ABC", 1, () => Switch(Capital));
         MakeKey(last, layout == Signs ? "abc" : "#+=", 1, () => Switch(Signs));
         MakeKey(last, layout == Persian ? "abc" : "فا", 1, () => Switch(Persian));
-        MakeKey(last, "Space", 3, () => Input.FeedText(" "));
+        MakeKey(last, "Space", IsCompact ? 1.5f : 3, () => Input.FeedText(" "));
         MakeKey(last, "Delete", 1.5f, () => Tap(Key.Backspace));
         MakeKey(last, "Enter", 1.5f, () => Tap(Key.Return)).Look = ButtonLook.Primary;
         return page;
