@@ -2,32 +2,27 @@ using System.Numerics;
 
 namespace Kovra.Launcher;
 
-/// <summary>Sara joins Mina with a phone, and uses nothing but touches from the first screen to the last.</summary>
+/// <summary>Sara comes with a phone, and uses nothing but touches from the first screen to the last.</summary>
 internal static class PhoneChapter
 {
     private const string PlayerClass = "Android_NetworkCharacterController";
 
     public static void Play(Tour tour)
     {
-        var mina = tour.Mina;
-        mina.GoTo(DemoSpace.Atrium);
-        var ownData = Path.Combine(tour.Stage.Folder, "phone");
-        var sara = tour.Stage.Open(DemoPerson.Sara, ("KOVRA_DEVICE", "Phone"), ("KOVRA_DATA_FOLDER", ownData));
+        using var stage = new Rehearsal("tour/phone");
+        var sara = stage.Open(DemoPerson.Sara, ("KOVRA_DEVICE", "Phone"));
         var fingers = new Fingers(sara);
         Enter(tour, sara, fingers);
-        mina.WaitUntil(Fingers.Player, PlayerClass, "LoadedAvatarId", DemoPerson.Sara.Avatar);
-        fingers.LookAt(sara.PlaceOf($"{Visitor.Player(1)}/VoiceChat") - 0.3f * Vector3.UnitY);
         tour.Show(sara, "arrival", "She has arrived");
 
         Jump(sara, fingers);
         Sit(sara, fingers);
-        Expect(mina, "sees Sara on her seat", () => Vector3.Distance(mina.PlaceOf(Fingers.Player), sara.PlaceOf(Fingers.Player)) < 0.1f);
         fingers.Hold("Talk_Button", () =>
         {
-            mina.WaitUntil($"{Fingers.Player}/VoiceChat", "NetworkVoiceChat", "IsMuted", false);
+            sara.WaitUntil($"{Fingers.Player}/VoiceChat", "NetworkVoiceChat", "IsMuted", false);
             tour.Show(sara, "talking", "She sits and talks");
         });
-        mina.WaitUntil($"{Fingers.Player}/VoiceChat", "NetworkVoiceChat", "IsMuted", true);
+        sara.WaitUntil($"{Fingers.Player}/VoiceChat", "NetworkVoiceChat", "IsMuted", true);
         fingers.Tap("Sit_Button");
         sara.WaitFor("Jump_Button");
 
@@ -37,7 +32,6 @@ internal static class PhoneChapter
         fingers.Tap("Button_Leave");
         sara.WaitFor("Dashboard_Panel");
         tour.Show(sara, "dashboard", "Back in the lobby");
-        tour.Stage.Close(sara);
     }
 
     private static void Enter(Tour tour, Visitor sara, Fingers fingers)

@@ -84,10 +84,16 @@ public sealed partial class Android_NetworkCharacterController : FirstPersonPlay
         KeepUpLaserBeam();
     }
 
-    private static bool TurnsLook(Touch touch) =>
+    private bool TurnsLook(Touch touch) =>
         touch.Phase is TouchPhase.Moved or TouchPhase.Stationary
         && touch.Position.X >= Screen.Current.Width / 2f
-        && EventSystem.Current?.IsPointerOver(touch.FingerId) != true;
+        && !IsInterface(EventSystem.Current?.ObjectAt(touch.Position));
+
+    // Signs and wall screens are canvases too, but a swipe across them must not stall.
+    private bool IsInterface(SceneObject? thing) =>
+        thing != null && (thing.FindInParents<Canvas>() is { Root.Mode: CanvasMode.Overlay }
+            || thing.FindInParents<Control>() != null
+            || thing.Transform.IsBelow(Transform));
 
     private void LookWithFingers()
     {

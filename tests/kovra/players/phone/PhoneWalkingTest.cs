@@ -48,7 +48,7 @@ public class PhoneWalkingTest
     [InlineData(780, 40, false)]
     public void Only_a_finger_on_the_free_right_half_turns_the_look(float x, float y, bool turns)
     {
-        using var room = new TestRoom();
+        using var room = new TestRoom(scene: AddHugeSign);
         var (mina, thumbs) = room.EnterPhone();
         thumbs.Swipe(new Vector2(x, y), new Vector2(20, 0));
         Assert.Equal(turns ? 4 : 0, mina.Player.playerCamera!.Transform.Angles.Y, 0.01f);
@@ -105,6 +105,14 @@ public class PhoneWalkingTest
         var (mina, _) = room.EnterPhone();
         mina.Hold(1, Key.D);
         Assert.InRange(mina.Position.X, 4, 7);
+    }
+
+    private static void AddHugeSign()
+    {
+        var sign = new SceneObject("Sign");
+        sign.Add<Canvas>(canvas => canvas.Mode = CanvasMode.World);
+        sign.Add<Image>().Rect.SizeDelta = new Vector2(50);
+        sign.Transform.Position = new Vector3(0, 0, 5);
     }
 
     private static void AddRules(Func<RoomPlatformGameplaySettings, RoomPlatformGameplaySettings> change) =>
