@@ -111,12 +111,14 @@ public class PhoneControlsTest
     }
 
     [Fact]
-    public void No_control_in_a_room_is_smaller_than_a_thumb()
+    public void No_control_in_a_room_is_smaller_than_a_thumb_and_none_covers_the_way_out()
     {
         using var room = new TestRoom();
         var (mina, thumbs) = room.EnterPhone();
         Assert.Empty(mina.Do(ThumbRule.Offenders));
         thumbs.Tap("Tablet_Button");
         Assert.Empty(mina.Do(ThumbRule.Offenders));
+        var leave = mina.Find<Button>("Button_Leave");
+        Assert.True(EventSystem.Current!.ObjectAt(leave.Rect.ScreenPoint!.Value)!.Transform.IsBelow(mina.Player.Transform));
     }
 }
