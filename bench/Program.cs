@@ -26,6 +26,8 @@ Subject[] subjects =
     new("roomloading", "[ROOM]", "from the lobby into a room", words => EnteringBench.Run(words.FirstOrDefault("Atrium"))),
     new("players", "[BOTS]", "client and server of a room full of walkers",
         words => FullRoomBench.Run(int.Parse(words.FirstOrDefault("50")))),
+    new("headsets", "[BOTS]", "the same with headsets that never keep still; ten should stay under 80 KB/s",
+        words => FullRoomBench.Run(int.Parse(words.FirstOrDefault("10")), DeviceKind.Headset)),
 ];
 
 // The usual lines of the log would bury the numbers.

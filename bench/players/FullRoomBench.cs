@@ -41,7 +41,9 @@ internal sealed class FullRoomBench(World world, Child server)
 
             Child Start(string name, string program, params string[] arguments)
             {
-                children.Add(Bots.StartProcess(name, folder.FullName, servers.Addresses, program, arguments));
+                var variables = new Dictionary<string, string>(servers.Addresses);
+                if (program == Programs.Bench) variables["KOVRA_DEVICE"] = $"{device}";
+                children.Add(Bots.StartProcess(name, folder.FullName, variables, program, arguments));
                 return children[^1];
             }
         }
@@ -100,10 +102,13 @@ internal sealed class FullRoomBench(World world, Child server)
         world.Pace.FrameRate = 10; // Leaves the machine to the bots while they come in.
     }
 
+    private static bool IsDressed(NetworkBasePlayer player) =>
+        player is FirstPersonPlayer { LoadedAvatarId: > 0 } or Headset_NetworkPlayerRig { LoadedAvatarId: > 0 };
+
     private static async Task UntilDressed(int people)
     {
         var patience = Stopwatch.StartNew();
-        while (Search.All<FirstPersonPlayer>().Count(player => player.LoadedAvatarId > 0) is var dressed && dressed < people)
+        while (Search.All<NetworkBasePlayer>().Count(IsDressed) is var dressed && dressed < people)
         {
             if (patience.Elapsed > Patience) throw new TimeoutException($"Only {dressed} of {people} came in and got their avatars.");
             await Task.Delay(500);

@@ -31,10 +31,8 @@ internal static class DevicesChapter
 
     private static void Meet(Tour tour, Visitor mina, Visitor jonas, Visitor sara)
     {
-        StepBack(jonas);
-        // Straight ahead of the phone, so that Jonas sees her without turning.
-        var spot = jonas.PlaceOf(Caller) + new Vector3(0, 0, 2.8f);
-        TeleportTowards(sara, spot);
+        // Free floor that both see from where they have come in.
+        TeleportTowards(sara, new Vector3(0, 0, -0.4f));
         sara.Do("hand", new { position = (float[])[0.34f, 1.55f, 0.3f], rotation = (float[])[-80, 80, 0] });
         sara.Do("hand", new { side = "Left", position = (float[])[-0.24f, 1.36f, 0.42f], rotation = (float[])[30, 0, 0], grip = 1 });
         sara.Do("head", new { lookAt = $"{Caller}/VoiceChat" });
@@ -46,6 +44,7 @@ internal static class DevicesChapter
         const string RightHand = "Armature/Hips/Spine/Spine1/Spine2/RightShoulder/RightArm/RightForeArm/RightHand";
         foreach (var viewer in (Visitor[])[mina, jonas])
             ExpectNear(viewer, $"{Wearer}/Avatar/{RightHand}", sara.PlaceOf($"RoomSession/HeadsetRig/Body/{RightHand}"));
+        StepBack(jonas);
         ExpectNear(sara, Caller, jonas.PlaceOf(Caller));
     }
 
@@ -65,11 +64,11 @@ internal static class DevicesChapter
     {
         sara.Do("hand", new { pointAt = Seat, grip = 1 });
         sara.Do("hand", new { grip = 0 });
-        mina.WaitUntil(Seat, "NetworkSit", "HasOwner", true);
+        ExpectEyesAt(mina, height: 1.24f);
         tour.Show(sara, "seated", "She sits at the table");
         sara.Do("hand", new { primary = true });
         sara.Do("hand", new { primary = false });
-        mina.WaitUntil(Seat, "NetworkSit", "HasOwner", false);
+        ExpectEyesAt(mina, height: 1.6f);
     }
 
     private static void StepBack(Visitor caller)
@@ -79,7 +78,7 @@ internal static class DevicesChapter
         caller.Do("touch", new { x, y, phase = "Began" });
         caller.Do("touch", new { x, y = y - 30, phase = "Moved" });
         caller.Do("touch", new { x, y = y - 30, phase = "Ended" });
-        caller.Wait(0.5);
+        caller.Wait(2);
     }
 
     /// <summary>Aims above the spot by as much as the arc sinks on the way: 3.5 m over its whole 10.</summary>
@@ -95,6 +94,12 @@ internal static class DevicesChapter
         wearer.Do("hand", new { stick = (float[])[0, 0] });
         wearer.Wait(1);
         ExpectNear(wearer, Wearer, spot, metres: 0.6f);
+    }
+
+    private static void ExpectEyesAt(Visitor viewer, float height)
+    {
+        viewer.Wait(3);
+        ExpectNear(viewer, $"{Wearer}/Eyes", viewer.PlaceOf(Wearer) with { Y = height }, metres: 0.15f);
     }
 
     private static void ExpectNear(Visitor viewer, string thing, Vector3 place, float metres = 0.1f)

@@ -47,12 +47,12 @@ public sealed partial class Headset_NetworkPlayerRig : NetworkBasePlayer, IHeads
 
     public Headset_NetworkPlayerRig() => _avatarLoader = new HeadsetAvatarLoader(LogTag, OnAvatarWorn);
 
-    [Synced(Hook = nameof(OnHandLeverChanged))] private partial float sync_L_Hand_Grip { get; set; }
-    [Synced(Hook = nameof(OnHandLeverChanged))] private partial float sync_L_Hand_Trigger { get; set; }
-    [Synced(Hook = nameof(OnHandPoseChanged))] private partial int sync_L_Hand_Pose { get; set; }
-    [Synced(Hook = nameof(OnHandLeverChanged))] private partial float sync_R_Hand_Grip { get; set; }
-    [Synced(Hook = nameof(OnHandLeverChanged))] private partial float sync_R_Hand_Trigger { get; set; }
-    [Synced(Hook = nameof(OnHandPoseChanged))] private partial int sync_R_Hand_Pose { get; set; }
+    [Synced(Hook = nameof(OnLHandGripChanged))] private partial float sync_L_Hand_Grip { get; set; }
+    [Synced(Hook = nameof(OnLHandTriggerChanged))] private partial float sync_L_Hand_Trigger { get; set; }
+    [Synced(Hook = nameof(OnLHandPoseChanged))] private partial int sync_L_Hand_Pose { get; set; }
+    [Synced(Hook = nameof(OnRHandGripChanged))] private partial float sync_R_Hand_Grip { get; set; }
+    [Synced(Hook = nameof(OnRHandTriggerChanged))] private partial float sync_R_Hand_Trigger { get; set; }
+    [Synced(Hook = nameof(OnRHandPoseChanged))] private partial int sync_R_Hand_Pose { get; set; }
     [Synced(Hook = nameof(OnTabletVisibilityChanged))] private partial bool isTabletVisible { get; set; }
 
     public Transform? avatar => Avatar?.Transform;
@@ -172,7 +172,8 @@ public sealed partial class Headset_NetworkPlayerRig : NetworkBasePlayer, IHeads
         base.OnStarted();
         _tablet?.PrepareSync();
         if (!IsLocalPlayer) return;
-        Transform?[] keepTheirLayers = [tablet, FindToolsRoot()];
+        var forOwnEyes = SceneObject.FindAllInChildren<OwnerOnly>(alsoInactive: true).Select(part => part.Transform);
+        Transform?[] keepTheirLayers = [tablet, FindToolsRoot(), .. forOwnEyes];
         Transform.Root.SetLayerRecursively(Config.localPlayerLayer, [.. keepTheirLayers.OfType<Transform>()]);
         ApplyLocalVisibleOnSelfLayers();
         if (FindLocalRig() is { } rig)
@@ -309,9 +310,12 @@ public sealed partial class Headset_NetworkPlayerRig : NetworkBasePlayer, IHeads
         sync_R_Hand_Pose = rPose;
     }
 
-    private void OnHandLeverChanged(float before, float now) => ShowSyncedHands();
-
-    private void OnHandPoseChanged(int before, int now) => ShowSyncedHands();
+    private void OnLHandGripChanged(float before, float now) => ShowSyncedHands();
+    private void OnLHandTriggerChanged(float before, float now) => ShowSyncedHands();
+    private void OnLHandPoseChanged(int before, int now) => ShowSyncedHands();
+    private void OnRHandGripChanged(float before, float now) => ShowSyncedHands();
+    private void OnRHandTriggerChanged(float before, float now) => ShowSyncedHands();
+    private void OnRHandPoseChanged(int before, int now) => ShowSyncedHands();
 
     private void ShowSyncedHands() => SyncedHands.ShowOn(networkAnimator);
 

@@ -64,6 +64,30 @@ public class HeadsetPlayerTest
         jonas.AssertNoAllocations();
     }
 
+    [Fact]
+    public void Ten_wearers_who_never_keep_still_cost_a_client_less_than_80_kilobytes_a_second()
+    {
+        using var room = new TestRoom(framesPerSecond: 30);
+        var wearers = Enumerable.Range(0, 10).Select(number => room.EnterHeadset($"Wearer {number}").Headset).ToList();
+        var jonas = room.Enter("Jonas");
+        var before = jonas.Link.FromServer.Bytes;
+        for (var time = 0f; time < 3; time += 1f / 30)
+        {
+            foreach (var headset in wearers)
+            {
+                var swing = MathF.Sin(4 * time);
+                var eyes = new TrackedPose(new Vector3(MathF.Sin(time), 1.5f, MathF.Cos(time)), Rotation.FromAngles(0, 40 * swing, 0));
+                headset.Head.FedPose = eyes;
+                headset.Left.FedPose = eyes.ToOuter(new TrackedPose(new Vector3(-0.3f, -0.3f + 0.2f * swing, 0.3f)));
+                headset.Right.FedPose = eyes.ToOuter(new TrackedPose(new Vector3(0.3f, -0.3f - 0.2f * swing, 0.3f)));
+                headset.Right.FedGrip = 0.5f + 0.5f * swing;
+            }
+            room.Frames();
+        }
+        var bytesPerSecond = (jonas.Link.FromServer.Bytes - before) / 3;
+        Assert.InRange(bytesPerSecond, 40_000, 80_000);
+    }
+
     [Theory]
     [InlineData(true)]
     [InlineData(false)]

@@ -52,6 +52,7 @@ public sealed class HeadsetTabletTest : IDisposable
         _sara.PressButton();
         _sara.RayClick(_sara.Own<VoiceMuteButton>());
         _room.Until(() => _david.Copy(_sara.Own<NetworkVoiceChat>()).IsMuted);
+        Assert.NotEqual(Config.localPlayerLayer, _sara.Own<VoiceIndicator>().SceneObject.Layer);
 
         Take();
         _sara.PressButton();
