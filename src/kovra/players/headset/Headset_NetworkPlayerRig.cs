@@ -144,8 +144,7 @@ public sealed partial class Headset_NetworkPlayerRig : NetworkBasePlayer, IHeads
         if (bones.Count > 0 || skeleton == null) return;
         bones.AddRange(PersonRig.Find(skeleton)?.Bones ?? []);
         // Others may see the player before its owner has sent a pose.
-        foreach (var (bone, atRest) in bones.Zip(Avatar == null ? [] : PersonRig.Find(Avatar.Transform)?.Bones ?? []))
-            bone.TakeLocalPlacement(atRest);
+        CopyBonesFromAvatar(which: _ => true);
     }
 
     protected override void OnStartClient()
@@ -288,7 +287,14 @@ public sealed partial class Headset_NetworkPlayerRig : NetworkBasePlayer, IHeads
         AvatarLipSyncUtility.RefreshOnAvatar(Avatar);
         // That has switched all animators off for the sake of a walk, which a headset does not play.
         networkAnimator?.Enabled = true;
+        CopyBonesFromAvatar(which: bone => bone.Find<NetworkTransform>() == null);
         if (IsLocalPlayer) InitBlendData();
+    }
+
+    private void CopyBonesFromAvatar(Predicate<Transform> which)
+    {
+        foreach (var (bone, ofAvatar) in bones.Zip(Avatar == null ? [] : PersonRig.Find(Avatar.Transform)?.Bones ?? []))
+            if (which(bone)) bone.TakeLocalPlacement(ofAvatar);
     }
 
     // ---- fingers ----
