@@ -68,7 +68,8 @@ internal static class Icons
 
     public static IEnumerable<string> Names => Lines.Keys;
 
-    public static void Paint(Brush brush, string name) => brush.At(0, 0, Pixels / 24f, () => brush.Line(Lines[name], 1.8f, "#FFFFFF"));
+    public static void Paint(Brush brush, string name, string color = "#FFFFFF") =>
+        brush.At(0, 0, Pixels / 24f, () => brush.Line(Lines[name], 1.8f, color));
 
     private static string Ring(float x, float y, float radius) =>
         FormattableString.Invariant($"M{x - radius} {y} a{radius} {radius} 0 1 0 {2 * radius} 0 a{radius} {radius} 0 1 0 {-2 * radius} 0");

@@ -31,7 +31,8 @@ internal sealed class ShippedMedia : Maker
     public override string Folder => "resources/media";
     public override string[] Sources => ["tool/media", "tool/lobby"];
 
-    public override void Make(string folder) => Write(folder);
+    public override void Make(string folder) =>
+        Parallel.Invoke(() => Write(folder), () => Film.Save(Path.Combine(folder, "tablet-tutorial.mp4"), TabletTutorial.Film()));
 
     public static void Write(string folder)
     {

@@ -11,6 +11,7 @@ public sealed class Tour : IDisposable
         ("atrium", AtriumChapter.Play),
         ("seats", SeatsChapter.Play),
         ("things", ThingsChapter.Play),
+        ("tablet", TabletChapter.Play),
         ("realms", RealmsChapter.Play),
         ("voice", VoiceChapter.Play),
         ("guide", GuideChapter.Play),

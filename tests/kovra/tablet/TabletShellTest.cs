@@ -21,7 +21,6 @@ public sealed class TabletShellTest : IDisposable
     [Fact]
     public void A_second_press_turns_the_stickers_back_from_where_their_fade_has_come_to()
     {
-        _mina.SaveTabletPicture("home");
         _mina.Press("Button_Stickers");
         _room.Seconds(0.1f);
         _mina.Press("Button_Stickers");
@@ -38,7 +37,6 @@ public sealed class TabletShellTest : IDisposable
         _mina.Tap(Key.T);
         _mina.TakeOutTablet();
         Assert.True(Stickers is { Alpha: 1, Interactable: true, BlocksPointers: true });
-        _mina.SaveTabletPicture("stickers");
 
         _mina.Press("Back");
         _room.Until(() => !Stickers.SceneObject.Active);
@@ -74,6 +72,14 @@ public sealed class TabletShellTest : IDisposable
         clock.showSeconds = seconds;
         _room.Seconds(1.1f);
         Assert.Equal(expected, clock.timeText!.Text);
+    }
+
+    [Fact]
+    public void An_open_tablet_makes_no_garbage()
+    {
+        _mina.Own<TabletClock>().Source = new Evening();
+        _room.Seconds(2);
+        _mina.AssertNoAllocations();
     }
 
     private sealed class Evening : TimeProvider

@@ -32,6 +32,7 @@ internal sealed class CanvasInWorld(Canvas canvas)
             if (item.Graphic is not TextureImage { ShowsBehind: true } film) continue;
             if (!_films.TryGetValue(film, out var sheet)) _films[film] = sheet = new Sheet(film.SceneObject, Shaders.Unlit);
             sheet.Show(film.Texture!, film.ShownArea, FilmDepth);
+            sheet.Tint(film.Color.WithAlpha(1));
         }
     }
 
@@ -75,6 +76,12 @@ internal sealed class CanvasInWorld(Canvas canvas)
             ];
             _mesh.RecalculateBounds();
             _mesh.MarkChanged();
+        }
+
+        public void Tint(Color color)
+        {
+            var material = _renderer.SharedMaterial!;
+            if (material.GetColor(Material.MainColor) != color) material.SetColor(Material.MainColor, color);
         }
 
         public void Remove()

@@ -20,6 +20,16 @@ public sealed class TabletNotice : Behaviour
     public static void ShowTrouble(string english, params object?[] values) =>
         SceneSingleton.Get<TabletNotice>()?.Show(Texts.Of(english, values), isTrouble: true);
 
+    /// <summary>After a spawner was asked. If the server then refuses, <see cref="ShowRefusal"/> takes the place of this.</summary>
+    public static void ShowSpawned(Component? spawner)
+    {
+        if (spawner == null) ShowTrouble("Nothing can be put into this room.");
+        else if (!RoomPermissionHelper.LocalUserCanSpawnContent()) ShowTrouble("Only hosts can put things into this room.");
+        else ShowSuccess("It is in the room, behind your tablet.");
+    }
+
+    public static void ShowRefusal(string reason) => ShowTrouble(reason);
+
     protected override void OnCreated() => SceneSingleton.Replace(this);
 
     protected override void Tick() => plate?.ActiveSelf = Time.Now < _shownUntil;

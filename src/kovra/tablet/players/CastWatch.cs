@@ -1,0 +1,34 @@
+using Kovra.Engine;
+using Kovra.Network;
+
+namespace Kovra.UI;
+
+/// <summary>
+/// Notices that a cast has ended without the tablet's doing: the server has refused it, or the screens have been given
+/// something else. The tablet would otherwise go on working somebody else's slides.
+/// </summary>
+internal sealed class CastWatch
+{
+    private const double SecondsForAnswer = 5;
+
+    private string? _address;
+    private double _answerDue;
+
+    public void Begin(string url)
+    {
+        _address = SharedAddress.ForOthers(url);
+        _answerDue = Time.Now + SecondsForAnswer;
+    }
+
+    /// <summary>Ask in every frame.</summary>
+    public bool HasEnded<T>(List<T> tvs, Func<T, string?> addressOn) where T : TvController
+    {
+        foreach (var tv in tvs)
+        {
+            if (!tv.Exists() || addressOn(tv) != _address) continue;
+            _answerDue = 0;
+            return false;
+        }
+        return Time.Now > _answerDue;
+    }
+}

@@ -1,0 +1,199 @@
+using Kovra.Engine;
+using Kovra.Network;
+
+namespace Kovra.UI;
+
+/// <summary>Plays a video on the own tablet. While it casts, it is silent and the remote control of the TVs of the user's realm.</summary>
+public sealed class TabletVideoPlayerUI : VideoPanel
+{
+    public Button? castButton;
+
+    /// <summary>Ends the cast and takes the video off the TVs; the cast button only leaves it paused there.</summary>
+    public Button? clearScreensButton;
+    public SceneObject? castActiveIndicator;
+
+    /// <summary>The one is shown until a video is opened, the others from then on.</summary>
+    public SceneObject? emptyPanel;
+    public SceneObject[] videoControls = [];
+
+    public Color castingColor = new(0.6784314f, 0.8470589f, 0.9019608f);
+    public Color normalColor = Color.White;
+
+    private readonly List<NetworkVideoController> _networkControllers = [];
+    private readonly Listening _whileEnabled = new();
+    private readonly CastWatch _castWatch = new();
+    private string? _currentUrl, _currentTitle;
+    private double _savedTime;
+    private bool _wasPlaying;
+
+    [NotInScenes] public bool IsCasting => _networkControllers.Count > 0;
+
+    public void OpenVideo(string? url, string? title)
+    {
+        StopCast(tv => tv.CmdPause());
+        _currentUrl = url;
+        _currentTitle = title;
+        _savedTime = 0;
+        _wasPlaying = true;
+        titleText?.Text = title ?? "";
+        volumeSlider?.SetQuietly(Audio.Volume);
+        PrepareCurrent();
+        RefreshCastButton();
+    }
+
+    public void RefreshCastButton() => RoomTvCastHelper.ApplyCastButtonState(castButton, forVideo: true);
+
+    protected override string TimeText(double seconds) => $"{(int)seconds / 60 % 60:D2}:{(int)seconds % 60:D2}";
+
+    protected override void OnCreated()
+    {
+        if (TabletOwnership.IsOnForeignTablet(this))
+        {
+            Log.Info("🎥 [TabletVideoPlayerUI] This tablet belongs to another player - video controls disabled");
+            Enabled = false;
+            return;
+        }
+        BindUIEvents();
+        Controls.To(castButton?.Clicked, OnCastClicked);
+        Controls.To(clearScreensButton?.Clicked, () => StopCast(tv => tv.CmdStop()));
+        ShowCast();
+    }
+
+    protected override void OnEnabled()
+    {
+        _whileEnabled.To(RoomTvCastHelper.CastAvailabilityChanged, RefreshCastButton);
+        RefreshCastButton();
+        PrepareCurrent();
+    }
+
+    protected override void Tick()
+    {
+        base.Tick();
+        if (IsCasting && _castWatch.HasEnded(_networkControllers, static tv => tv.videoUrl)) OnScreensTaken();
+    }
+
+    protected override void OnDisabled()
+    {
+        base.OnDisabled();
+        _whileEnabled.End();
+        if (Find<VideoPlayer>() is not { IsPrepared: true } player) return;
+        _savedTime = player.Time;
+        _wasPlaying = player.IsPlaying;
+        player.Pause();
+    }
+
+    protected override void OnDestroyed()
+    {
+        base.OnDestroyed();
+        ReleaseScreens();
+    }
+
+    protected override void OnVideoPrepared()
+    {
+        // The TVs have played on while the tablet was away.
+        if (_networkControllers.Find(tv => tv.Exists()) is { } leader)
+        {
+            _savedTime = leader.GetCurrentPlaybackTime();
+            _wasPlaying = leader.isPlaying;
+        }
+        if (_savedTime > 0) Player.Time = _savedTime;
+        _savedTime = 0;
+        if (_wasPlaying) Player.Play();
+    }
+
+    protected override void OnPlayToggled()
+    {
+        if (Player.IsPlaying) OnSought();
+        Broadcast(SendPlayOrPause);
+    }
+
+    protected override void OnSought() => Broadcast(tv => tv.CmdSeek((float)Player.Time));
+
+    protected override void OnVolumeChanged(float value)
+    {
+        if (IsCasting) Broadcast(tv => tv.CmdSetVolume(value));
+        else Audio.Volume = value;
+    }
+
+    private void PrepareCurrent()
+    {
+        var hasVideo = !string.IsNullOrEmpty(_currentUrl);
+        emptyPanel?.ActiveSelf = !hasVideo;
+        foreach (var control in videoControls) control.ActiveSelf = hasVideo;
+        Player.Url = _currentUrl ?? "";
+        if (hasVideo) BeginPreparing();
+    }
+
+    // ---- casting ----
+
+    private void OnCastClicked()
+    {
+        if (IsCasting) StopCast(tv => tv.CmdPause());
+        else if (!RoomTvCastHelper.LocalUserCanCastVideo())
+        {
+            Log.Warning("[TabletVideoPlayerUI] Cast unavailable (admin only, or no TV for this realm/open room).");
+            RefreshCastButton();
+        }
+        // Before that its length is unknown, and the server would never find its end.
+        else if (Player.IsPrepared) StartCast();
+    }
+
+    private void StartCast()
+    {
+        if (NetworkVideoSpawner.Instance is not { } spawner)
+        {
+            Log.Error("[TabletVideoPlayerUI] The room has no NetworkVideoSpawner to cast with.");
+            TabletNotice.ShowTrouble("There is no screen here to cast to.");
+            return;
+        }
+        foreach (var pdf in RoomTvCastHelper.GetPdfControllersForLocalPlayer()) pdf.OrNone()?.CmdStop();
+        spawner.SpawnVideo(_currentUrl, _currentTitle, null, Player.Length);
+        _networkControllers.AddRange(RoomTvCastHelper.GetVideoControllersForLocalPlayer());
+        _castWatch.Begin(_currentUrl!);
+        Broadcast(SendPlayOrPause);
+        OnSought();
+        OnVolumeChanged(volumeSlider?.Value ?? Audio.Volume);
+        ShowCast();
+    }
+
+    private void StopCast(Action<NetworkVideoController> lastCommand)
+    {
+        Broadcast(lastCommand);
+        ReleaseScreens();
+        ShowCast();
+    }
+
+    /// <summary>The tablet must not begin to sound over what the room watches now.</summary>
+    private void OnScreensTaken()
+    {
+        Player.Pause();
+        _wasPlaying = false;
+        ReleaseScreens();
+        ShowCast();
+    }
+
+    private void ReleaseScreens()
+    {
+        foreach (var tv in _networkControllers) tv.IsControllingUser = false;
+        _networkControllers.Clear();
+    }
+
+    private void ShowCast()
+    {
+        Audio.Mute = IsCasting;
+        castActiveIndicator?.ActiveSelf = IsCasting;
+        TabletCastButton.Show(castButton, IsCasting, IsCasting ? castingColor : normalColor);
+    }
+
+    private void SendPlayOrPause(NetworkVideoController tv)
+    {
+        if (Player.IsPlaying) tv.CmdPlay();
+        else tv.CmdPause();
+    }
+
+    private void Broadcast(Action<NetworkVideoController> command)
+    {
+        foreach (var tv in _networkControllers)
+            if (tv.OrNone() is { IsClient: true }) command(tv);
+    }
+}

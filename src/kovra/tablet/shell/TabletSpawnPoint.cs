@@ -1,0 +1,40 @@
+using System.Numerics;
+using Kovra.Engine;
+
+namespace Kovra.UI;
+
+/// <summary>Where something from the tablet appears: upright before the eyes, short of a wall, beside what hangs there.</summary>
+public sealed class TabletSpawnPoint : Behaviour
+{
+    /// <summary>To the right and upwards, in steps of <see cref="size"/>; the best first.</summary>
+    private static readonly Vector2[] Places = [new(0, 0), new(1, 0), new(-1, 0), new(0, 1), new(1, 1), new(-1, 1)];
+
+    /// <summary>Metres.</summary>
+    public float distance = 2;
+
+    /// <summary>Of the room that one thing needs: metres wide and high.</summary>
+    public Vector2 size = Vector2.One;
+
+    /// <summary>Moves there, for the spawner that is asked next.</summary>
+    public Transform Place()
+    {
+        if (Camera.Main?.Transform is not { } eyes) return Transform;
+        var facing = Rotation.FromAngles(0, eyes.Angles.Y, 0);
+        var things = 1 << ProjectLayers.NumberOf(ProjectLayers.Grabbable);
+        var points = Array.ConvertAll(Places, place => ShortOfWalls(new Vector3(place * size, distance)));
+        Transform.SetPose(points.FirstOrDefault(IsFree, points[0]), facing);
+        return Transform;
+
+        Vector3 ShortOfWalls(Vector3 offset)
+        {
+            const float ShareOfWay = 0.8f;
+            var way = Vector3.Transform(offset, facing);
+            var walls = Layers.DefaultMask & ~(things | Config.LocalPlayerLayerMask);
+            return Physics.RayCast(new Ray(eyes.Position, way.Normalized()), out var hit, way.Length(), walls)
+                ? Vector3.Lerp(eyes.Position, hit.Point, ShareOfWay)
+                : eyes.Position + way;
+        }
+
+        bool IsFree(Vector3 point) => Physics.OverlapSphere(point, size.Y / 4, new Collider[1], things, alsoTriggers: true) == 0;
+    }
+}

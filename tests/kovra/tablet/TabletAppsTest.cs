@@ -1,0 +1,182 @@
+using System.Numerics;
+using Kovra.Engine;
+using Kovra.Netcode;
+using Kovra.Network;
+using Kovra.Tests.Media;
+using Kovra.UI;
+
+namespace Kovra.Tests.Tablets;
+
+/// <summary>Every app, by the means of every kind of device.</summary>
+public sealed class TabletAppsTest
+{
+    [Theory]
+    [InlineData(DeviceKind.Desktop, "en")]
+    [InlineData(DeviceKind.Phone, "fa")]
+    [InlineData(DeviceKind.Headset, "fa")]
+    public void Every_app_can_be_used_and_has_room_for_its_words_and_for_a_thumb(DeviceKind device, string language)
+    {
+        using var place = new TabletRoom("Atrium");
+        var (room, mina) = (place.Room, place.Enter(device: device));
+        mina.Do(() => LocalizationManager.Load(language));
+        Look("home");
+        foreach (var app in (string[])["Slides", "Video"])
+        {
+            mina.OpenApp(app);
+            Look($"{app} empty");
+            mina.Press("OpenFiles");
+        }
+        place.OpenFiles(mina);
+        Look("files");
+
+        place.OpenSlides(mina);
+        mina.Press("Cast");
+        mina.Press("Next");
+        room.Await(() => mina.Pdf().ShownPage == 1);
+        Look("slides");
+
+        place.OpenVideo(mina);
+        mina.Press("Cast");
+        mina.Press("Sound");
+        room.Until(() => room.Server.Video().isPlaying && room.Server.Pdf().pdfUrl == "");
+        Look("video");
+        mina.Press("Clear");
+
+        mina.OpenApp("Camera");
+        Look("camera");
+        mina.Press("AddCamera");
+        room.Until(() => mina.Do(() => Search.First<CameraListItemUI>()) != null);
+        Look("camera placed");
+
+        mina.OpenApp("Notes");
+        mina.Press("AddNote");
+        Look("notes empty");
+        room.Seconds(4);
+        mina.Do(() => mina.OnTablet<TextField>("Words").Text = language == "fa" ? "ناهار ساعت دوازده" : "Lunch at noon?");
+        mina.Press("Colour");
+        mina.Press("Yellow");
+        mina.Press("Colour");
+        Look("notes");
+
+        mina.OpenApp("Sky");
+        mina.Press("Btn_Skybox_1");
+        mina.Press("Btn_Cubemap_2");
+        room.Until(() => room.Server.Find<NetworkSkyboxController>() is { CurrentSkyboxIndex: 1, CurrentCubemapIndex: 2 });
+        room.Seconds(0.2f);
+        Look("sky");
+
+        mina.OpenApp("Tutorial");
+        var tutorial = mina.Find<VideoPlayer>("Tutorial");
+        room.Await(() => tutorial.IsPrepared);
+        mina.Press("Play");
+        Assert.True(tutorial.IsPlaying);
+        Look("tutorial");
+
+        void Look(string page)
+        {
+            room.Seconds(0.2f);
+            mina.SaveTabletPicture($"{device} {page}");
+            var controls = mina.Tablet.SceneObject.FindAllInChildren<Control>().Where(control => control is not ScrollBar);
+            Assert.DoesNotContain(controls, control => control.IsTextCut);
+            if (device == DeviceKind.Phone) Assert.Empty(mina.Do(ThumbRule.Offenders));
+        }
+    }
+
+    public static MatrixTheoryData<DeviceKind, string> Things =>
+        new([DeviceKind.Desktop, DeviceKind.Phone, DeviceKind.Headset], ["Valley.jpg", "Mina.glb", "note"]);
+
+    [Theory, MemberData(nameof(Things))]
+    public void A_thing_from_the_tablet_is_seen_by_all_taken_and_deleted(DeviceKind device, string thing)
+    {
+        using var place = new TabletRoom();
+        var (room, mina) = (place.Room, place.Enter(device: device, admin: false));
+        if (thing != "note") place.Open(mina, thing);
+        else WriteNote(mina, "Lunch?");
+        room.Until(() => room.Server.Do(() => Search.First<SharedBody>()) != null);
+        var jonas = room.Enter("Jonas");
+        var (own, seen) = (mina.Find<SharedBody>(), jonas.Find<SharedBody>());
+        if (own.SceneObject.FindInChildren<MediaStatus>(alsoInactive: true) is { } status)
+            room.Await(() => status.Shown == MediaStatus.Kind.Content);
+        mina.TakeOutTablet();
+
+        if (device == DeviceKind.Headset)
+        {
+            mina.PointAt(own.Transform.Position);
+            mina.Grip();
+        }
+        else if (device == DeviceKind.Phone) mina.Click(mina.Find<Android_Raycast>().grabButton!);
+        else mina.Click(mina.Input.WindowSize / 2);
+        room.Until(() => own.IsOwned);
+        room.Seconds(0.5f);
+
+        if (device == DeviceKind.Headset) mina.MoveHand(mina.Hand().Position + Vector3.UnitZ * 0.6f, seconds: 0.15f, letsGo: true);
+        else if (device == DeviceKind.Phone) mina.Click(mina.Find<Android_GizmoUI>().deleteBtn!);
+        else mina.Tap(Key.Delete);
+        room.Until(() => own.IsDestroyed && seen.IsDestroyed, mostSeconds: 3);
+    }
+
+    [Fact]
+    public void Notes_hang_side_by_side_on_this_side_of_a_wall_and_keep_their_colour()
+    {
+        using var place = new TabletRoom(scene: () =>
+            new SceneObject("Wall").Add<BoxCollider>(box => (box.Size, box.Center) = (new(9, 9, 0.2f), new(0, 0, 0.9f))));
+        var mina = place.Enter();
+        mina.OpenApp("Notes");
+        mina.Press("Colour");
+        mina.Press("Blue");
+        foreach (var text in (string[])["One", "  ", "Two"])
+        {
+            WriteNote(mina, text);
+            place.Room.Seconds(0.3f);
+        }
+        var notes = mina.Do(() => Search.All<NetworkNote>());
+        Assert.Equal(2, notes.Count);
+        Assert.All(notes, note => Assert.Equal(new Color(0.8f, 0.8f, 1), note.background!.Color));
+        Assert.All(notes, note => Assert.InRange(note.Transform.Position.Z, 0.4f, 0.75f));
+        Assert.True(Vector3.Distance(notes[0].Transform.Position, notes[1].Transform.Position) > 0.2f);
+        Assert.Equal("", mina.OnTablet<TextField>("Words").Text);
+    }
+
+    [Fact]
+    public void Sky_buttons_keep_the_places_of_their_themes_and_follow_the_choice_of_somebody_else()
+    {
+        using var place = new TabletRoom(scene: () =>
+        {
+            var sky = new Material(Shaders.GradientSky) { Name = "Plain blue" };
+            new SceneObject("Skies").Add<NetworkObject>().SceneObject.Add<NetworkSkyboxController>().skyboxItems =
+                [new() { name = "Noon", material = sky }, new(), new() { material = sky, previewImage = new Picture(2, 2) }];
+        });
+        var (mina, jonas) = (place.Enter(), place.Enter("Jonas", admin: false));
+        mina.OpenApp("Sky");
+        var picker = mina.Find<CubemapPickerPanel>();
+        Assert.Equal(["Btn_Cubemap_0", "Btn_Cubemap_2"], picker.buttonsContainer!.Children.Select(child => child.Name));
+        Assert.True(mina.Reads("Plain blue"));
+        Assert.False(picker.currentCubemapImage!.Enabled);
+
+        jonas.OpenApp("Sky");
+        jonas.Press("Btn_Cubemap_2");
+        place.Room.Until(() => picker.currentCubemapImage.Enabled);
+    }
+
+    [Fact]
+    public void A_room_with_strict_rules_offers_no_sky_and_says_why_a_note_does_not_come()
+    {
+        using var place = new TabletRoom(scene: () =>
+        {
+            MediaKit.AddEmptyThemes();
+            new SceneObject("Rules").Add<KovraRoomSettings>(rules =>
+                rules.contentPermissions = new RoomContentPermissions { allowSetTheme = false, spawnContentAdminOnly = true });
+        });
+        var jonas = place.Enter("Jonas", admin: false);
+        Assert.False(jonas.Reads("Sky"));
+        WriteNote(jonas, "Hello");
+        Assert.True(jonas.Reads("Only hosts can put"));
+    }
+
+    private static void WriteNote(Person person, string text)
+    {
+        person.OpenApp("Notes");
+        person.Do(() => person.OnTablet<TextField>("Words").Text = text);
+        person.Press("AddNote");
+    }
+}

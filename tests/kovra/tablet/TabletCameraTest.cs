@@ -1,0 +1,109 @@
+using System.Numerics;
+using Kovra.Engine;
+using Kovra.UI;
+
+namespace Kovra.Tests.Tablets;
+
+public sealed class TabletCameraTest : IDisposable
+{
+    private readonly TabletRoom _place = new();
+    private readonly Person _mina;
+
+    public TabletCameraTest()
+    {
+        _mina = _place.Enter();
+        _mina.OpenApp("Camera");
+    }
+
+    private TestRoom Room => _place.Room;
+    private TabletCameraPage Page => _mina.Find<TabletCameraPage>();
+
+    public void Dispose() => _place.Dispose();
+
+    [Fact]
+    public void Only_the_chosen_camera_of_the_own_tablet_draws_and_only_while_its_page_is_shown()
+    {
+        var jonas = _place.Enter("Jonas");
+        jonas.OpenApp("Camera");
+        AddCamera(jonas);
+        Assert.Same(Page.backCameraObject, Drawing());
+        _mina.Press("Switch");
+        Assert.Same(Page.frontCameraObject, Drawing());
+
+        var cameras = Enumerable.Range(0, 3).Select(_ => AddCamera(_mina)).ToList();
+        Assert.Same(cameras[2], Drawing());
+        _mina.Press("Button_Home");
+        Assert.Null(Drawing());
+        _mina.Press("App_Camera");
+        Assert.Same(Page.cameraDisplay!.Texture, Drawing()!.Target);
+
+        foreach (var next in (Camera?[])[cameras[0], cameras[0], Page.backCameraObject])
+        {
+            _mina.Press("Delete");
+            Room.Seconds(0.5f);
+            Assert.Same(next, Drawing());
+        }
+        Assert.Equal(Vector3.One, Page.cameraDisplay.Transform.LocalScale);
+        Assert.Single(CamerasOf(jonas));
+
+        Camera? Drawing() => _mina.Do(() => Search.All<Camera>().SingleOrDefault(camera => camera.IsActive && !camera.DrawsToScreen));
+    }
+
+    [Fact]
+    public void A_guest_gets_four_cameras_through_whoevers_tablet_deletes_none_of_others_and_takes_them_along()
+    {
+        var hers = AddCamera(_mina).SceneObject.FindInParents<PlacedCamera>()!;
+        var eve = Room.Enter("Eve");
+        for (var i = 0; i < 50; i++)
+            foreach (var owner in (Person[])[_mina, eve])
+                eve.Copy(owner.Own<TabletCameraApp>()).CmdSpawnCamera(Vector3.UnitY, Quaternion.Identity);
+        eve.Copy(_mina.Own<TabletCameraApp>()).CmdDestroyCamera(eve.Copy(hers).NetworkObject);
+        eve.Own<TabletCameraApp>().CmdDestroyCamera(eve.Player.NetworkObject);
+        Room.Seconds(1);
+        Assert.Equal(5, CamerasOf(_mina).Count);
+        Assert.Single(_mina.Do(() => Search.All<CameraListItemUI>()));
+
+        eve.Leave();
+        Assert.Equal([hers], CamerasOf(_mina));
+    }
+
+    [Fact]
+    public void An_upload_outlives_its_page_and_the_picture_is_among_the_files()
+    {
+        var shutter = _mina.Find<TabletShutter>();
+        _ = _mina.Do(() => shutter.Upload(new Picture(8, 8)));
+        _place.OpenFiles(_mina);
+        Assert.True(shutter.isProcessing);
+        _place.UploadAnswer.SetResult(200);
+        Room.Await(() => _mina.Reads("Screenshot"));
+        Assert.False(shutter.isProcessing);
+
+        Room.ExpectError("Upload failed");
+        _place.UploadAnswer = new();
+        _place.UploadAnswer.SetResult(500);
+        _ = _mina.Do(() => shutter.Upload(new Picture(8, 8)));
+        Room.Await(() => _mina.Reads("The picture was not saved"));
+    }
+
+    [Fact]
+    public void A_capture_that_is_cut_short_leaves_the_camera_ready_and_bright()
+    {
+        var shutter = _mina.Find<TabletShutter>();
+        _mina.Press("Capture");
+        _mina.Do(shutter.OnCaptureButtonClicked);
+        Assert.True(shutter.isProcessing);
+        _mina.Do(_mina.Tablet.GoHome);
+        Assert.False(shutter.isProcessing);
+        Assert.Equal(Color.White, Page.cameraDisplay!.Color);
+    }
+
+    private static List<PlacedCamera> CamerasOf(RoomPeer peer) => peer.Do(() => Search.All<PlacedCamera>());
+
+    private Camera AddCamera(Person person)
+    {
+        var before = CamerasOf(person);
+        person.Press("AddCamera");
+        Room.Seconds(0.5f);
+        return CamerasOf(person).Except(before).Single().SceneObject.FindInChildren<Camera>(alsoInactive: true)!;
+    }
+}

@@ -1,0 +1,53 @@
+using Kovra.API.Models;
+using Kovra.Engine;
+using Kovra.UI;
+
+namespace Kovra.Tests.Tablets;
+
+public sealed class TabletFilesTest
+{
+    [Theory]
+    [InlineData("video/x-matroska", "Talk", "https://files.example/1", FileCategory.Videos)]
+    [InlineData("application/octet-stream", "Chair", "https://files.example/CHAIR.GLB", FileCategory.Models)]
+    [InlineData("image", "Talk", "https://files.example/talk.mp4", FileCategory.Images)]
+    [InlineData(null, "Agenda.pdf", "", FileCategory.All)]
+    [InlineData(null, null, null, FileCategory.All)]
+    public void The_type_of_a_file_counts_first_and_then_its_address(string? type, string? name, string? url, FileCategory expected) =>
+        Assert.Equal(expected, FileDataManager.GetFileCategory(new FileData { type = type, name = name, url = url }));
+
+    [Theory]
+    [InlineData("Chair.OBJ", "https://files.example/chair.fbx", ".obj")]
+    [InlineData("Chair", "https://files.example/CHAIR.FBX", ".fbx")]
+    [InlineData(null, null, ".glb")]
+    public void The_format_of_a_model_is_in_its_name_or_else_its_address(string? name, string? url, string expected) =>
+        Assert.Equal(expected, TabletFileOpener.ModelExtensionOf(new FileData { name = name, url = url }));
+
+    [Fact]
+    public void A_search_covers_all_kinds_and_the_demo_files_stay_until_the_list_is_loaded_again()
+    {
+        using var place = new TabletRoom();
+        var mina = place.Enter();
+        place.OpenFiles(mina);
+        mina.Press("Videos");
+        Assert.Equal(["Balloons.mp4"], Listed());
+        Type("AGEN");
+        Assert.Equal(["Agenda.pdf"], Listed());
+        Type("nothing");
+        Assert.True(mina.Reads("No file has this name"));
+
+        mina.Press("Demo");
+        Type("pdf");
+        var load = mina.Do(() => FileDataManager.Instance.LoadFilesAsync());
+        place.Room.Await(() => load.IsCompleted);
+        Assert.Equal(["Demo PDF"], Listed());
+        Type("");
+        Assert.Equal(["Demo Video"], Listed());
+
+        place.Files.Clear();
+        mina.Press("Refresh");
+        place.Room.Await(() => mina.Reads("No files here"));
+
+        void Type(string text) => mina.Do(() => mina.OnTablet<TextField>("Search").Text = text);
+        string[] Listed() => [.. mina.Tablet.SceneObject.FindAllInChildren<FileItemUI>().Select(row => row.fileNameText!.Text)];
+    }
+}

@@ -1,0 +1,177 @@
+using Kovra.Engine;
+using Kovra.Tests.Media;
+using Kovra.UI;
+
+namespace Kovra.Tests.Tablets;
+
+public sealed class TabletPlayersTest : IDisposable
+{
+    private readonly TabletRoom _place = new();
+    private readonly Person _mina;
+
+    public TabletPlayersTest() => _mina = _place.Enter();
+
+    private TestRoom Room => _place.Room;
+
+    public void Dispose() => _place.Dispose();
+
+    [Fact]
+    public void Slides_are_cast_from_the_page_in_hand_and_stopped_twice()
+    {
+        var jonas = Room.Enter("Jonas");
+        _place.OpenSlides(_mina);
+        _mina.Press("Previous");
+        for (var page = 1; page < 4; page += 2)
+        {
+            _mina.Press("Next");
+            _mina.Press("Cast");
+            Room.Await(() => jonas.Pdf().ShownPage == page);
+            _mina.Press("Next");
+            Room.Await(() => jonas.Pdf().ShownPage == page + 1);
+            _mina.Press("Cast");
+            Room.Until(jonas.IsClear);
+        }
+        Assert.True(_mina.Reads("5 / 10"));
+    }
+
+    [Fact]
+    public void The_demo_files_reach_others_by_their_names_alone()
+    {
+        _place.OpenFiles(_mina);
+        _mina.Press("Demo");
+        _mina.Press("File_Demo PDF");
+        Room.Await(() => _mina.Reads("1 / 4"));
+        _mina.Press("Cast");
+        Room.Until(() => Room.Server.Pdf().pdfUrl == "demo-sample.pdf");
+
+        _mina.Press("Back");
+        _mina.Press("File_Demo Video");
+        Room.Await(() => _mina.Find<VideoPlayer>("Video").IsPlaying);
+        _mina.Press("Cast");
+        Room.Until(() => Room.Server.Video().videoUrl == "underwater-360.mp4");
+    }
+
+    [Fact]
+    public void A_download_that_is_left_or_fails_leaves_the_former_document_to_be_cast()
+    {
+        var slides = _place.OpenSlides(_mina);
+        _place.Open(_mina, "Slow.pdf");
+        Room.Await(() => slides.progressFill is { IsActive: true, FillAmount: > 0.4f });
+        _mina.SaveTabletPicture("slides loading");
+
+        Room.ExpectError("The document is not valid");
+        _place.Open(_mina, "گزارش فصل.pdf");
+        Room.Await(() => _mina.Reads("This file is damaged"));
+        _mina.Press("Cast");
+        Room.Until(() => Room.Server.Pdf().pdfUrl?.EndsWith("ten-pages.pdf") == true);
+    }
+
+    [Fact]
+    public void Whoever_has_lost_the_screen_to_another_host_no_longer_turns_its_pages()
+    {
+        var hers = _place.OpenSlides(_mina, "Agenda.pdf");
+        _mina.Press("Cast");
+        var sara = _place.Enter("Sara");
+        _place.OpenSlides(sara);
+        sara.Press("Next");
+        sara.Press("Cast");
+        Room.Until(() => !hers.isCasting, mostSeconds: 1);
+        _mina.Press("Previous");
+        Room.Seconds(0.5f);
+        Assert.Equal(1, Room.Server.Pdf().currentPage);
+    }
+
+    [Fact]
+    public void A_guest_watches_alone_and_is_told_why()
+    {
+        var jonas = _place.Enter("Jonas", admin: false);
+        var slides = _place.OpenSlides(jonas);
+        jonas.Press("Cast");
+        Assert.True(jonas.Reads("Only hosts can cast"));
+        jonas.Do(slides.CastToTv);
+        Assert.False(slides.isCasting);
+    }
+
+    [Fact]
+    public void A_cast_video_follows_pause_seek_and_volume_and_is_heard_on_the_tablet_again_afterwards()
+    {
+        var player = _place.OpenVideo(_mina);
+        var tv = Room.Server.Video();
+        _mina.Press("Cast");
+        Room.Until(() => tv.isPlaying);
+        Assert.True(player.SoundSource!.Mute);
+
+        _mina.Press("Play");
+        _mina.Press("Time");
+        _mina.Press("Sound");
+        _mina.Press("Level");
+        Room.Seconds(0.3f);
+        Assert.False(tv.isPlaying);
+        Assert.Equal(4, Room.Server.Do(tv.GetCurrentPlaybackTime), 0.1);
+        Assert.Equal(0.5, tv.currentVolume, 0.02);
+        Assert.Equal(1, player.SoundSource.Volume);
+
+        _mina.Press("Play");
+        Room.Until(() => tv.isPlaying);
+        _mina.Press("Cast");
+        Room.Until(() => !tv.isPlaying, mostSeconds: 1);
+        Assert.False(player.SoundSource.Mute || _mina.Video().IsControllingUser);
+
+        _mina.Press("Cast");
+        _mina.Press("Clear");
+        Room.Seconds(0.5f);
+        Assert.True(_mina.IsClear());
+    }
+
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_video_goes_on_where_it_was_put_away_or_where_the_screen_has_come_to(bool casts)
+    {
+        var player = _place.OpenVideo(_mina);
+        Room.Seconds(1);
+        if (casts) _mina.Press("Cast");
+        _mina.Press("Button_Home");
+        var left = player.Time;
+        Room.Seconds(2);
+        _mina.Press("App_Video");
+        Room.Await(() => player.IsPlaying);
+        Assert.Equal(casts ? Room.Server.Do(Room.Server.Video().GetCurrentPlaybackTime) : left, player.Time, 0.3);
+    }
+
+    [Fact]
+    public void Opening_another_video_ends_the_cast()
+    {
+        _place.OpenVideo(_mina);
+        _mina.Press("Cast");
+        Room.Until(() => Room.Server.Video().isPlaying);
+        _place.OpenVideo(_mina);
+        Room.Until(() => !Room.Server.Video().isPlaying, mostSeconds: 1);
+        Assert.False(_mina.Video().IsControllingUser);
+    }
+
+    [Fact]
+    public void The_tutorial_waits_for_a_press_seeks_while_paused_and_is_prepared_once()
+    {
+        _mina.OpenApp("Tutorial");
+        var player = _mina.Find<VideoPlayer>("Tutorial");
+        Room.Await(() => player.IsPrepared);
+        _mina.Press("Time");
+        Assert.False(player.IsPlaying);
+        Assert.Equal(player.Length / 2, player.Time, 0.1);
+
+        _mina.Press("Play");
+        _mina.OpenApp("Tutorial");
+        Assert.True(player is { IsPrepared: true, IsPlaying: false });
+        _mina.Press("Play");
+        Room.Until(() => !player.IsPlaying);
+        Assert.Equal(1, _mina.OnTablet<Slider>("Time").Value);
+    }
+
+    [Theory]
+    [InlineData(75.9, "01:15")]
+    [InlineData(3725, "1:02:05")]
+    [InlineData(90000, "25:00:00")]
+    public void The_tutorial_shows_hours_only_when_there_are_any(double seconds, string expected) =>
+        Assert.Equal(expected, TutorialVideoPlayerUI.FormatTime(seconds));
+}

@@ -1,0 +1,105 @@
+using System.Numerics;
+using System.Text.Json;
+using Kovra.Engine;
+using Kovra.Tests.Media;
+using Kovra.UI;
+
+namespace Kovra.Tests.Tablets;
+
+/// <summary>A room with a TV and all spawners, and a backend that gives everybody the same files and takes uploads.</summary>
+internal sealed class TabletRoom : IDisposable
+{
+    private readonly LocalServer _media = MediaKit.Serve(("broken.pdf", "No document"u8.ToArray()));
+    private readonly LocalServer _backend;
+
+    /// <param name="room">A packed one in place of the bare floor.</param>
+    public TabletRoom(string? room = null, Action? scene = null)
+    {
+        Files =
+        [
+            Describe("Meeting well.pdf", "pdf", "media/ten-pages.pdf"),
+            Describe("Agenda.pdf", "pdf", "media/one-page.pdf"),
+            Describe("Balloons.mp4", "video", "media/balloons.mp4"),
+            Describe("Valley.jpg", "image", "media/valley.jpg"),
+            Describe("Mina.glb", "model", "avatars/1.glb"),
+            Describe("گزارش فصل.pdf", "pdf", "broken.pdf"),
+            Describe("Slow.pdf", "pdf", "never"),
+        ];
+        _backend = new LocalServer(Answer);
+        Room = new TestRoom(room != null ? scene : () => Furnish(scene), room);
+    }
+
+    public TestRoom Room { get; }
+    public List<object> Files { get; }
+
+    /// <summary>The backend answers an upload when this is done, with this status.</summary>
+    public TaskCompletionSource<int> UploadAnswer { get; set; } = new();
+
+    /// <summary>With the tablet in hand.</summary>
+    public Person Enter(string name = "Mina", DeviceKind device = DeviceKind.Desktop, bool admin = true)
+    {
+        var person = Room.Enter(name, device, admin, usual => usual with { Backend = _backend.Address });
+        person.TakeOutTablet();
+        return person;
+    }
+
+    public void OpenFiles(Person person)
+    {
+        person.OpenApp("Files");
+        var page = person.Find<TabletFileManagerUI>();
+        Room.Await(() => !page.loadingPanel!.Active);
+    }
+
+    /// <summary>By way of the search, so that it is the first row.</summary>
+    public void Open(Person person, string file)
+    {
+        OpenFiles(person);
+        person.Do(() => person.OnTablet<TextField>("Search").Text = file);
+        person.Press($"File_{file}");
+    }
+
+    public TabletPdfPlayerUI OpenSlides(Person person, string file = "Meeting well.pdf")
+    {
+        Open(person, file);
+        var slides = person.Find<TabletPdfPlayerUI>();
+        Room.Await(() => !slides.isLoading && slides.tabletScreen!.Texture != null);
+        return slides;
+    }
+
+    public VideoPlayer OpenVideo(Person person)
+    {
+        Open(person, "Balloons.mp4");
+        var player = person.Find<VideoPlayer>("Video");
+        Room.Await(() => player.IsPlaying);
+        return player;
+    }
+
+    public void Dispose()
+    {
+        _backend.Dispose();
+        _media.Dispose();
+        Room.Dispose();
+    }
+
+    private static void Furnish(Action? more)
+    {
+        MediaKit.AddTv(position: new Vector3(0, 2, 8));
+        MediaKit.AddSpawners();
+        more?.Invoke();
+    }
+
+    private object Describe(string name, string type, string path) => new { id = 1, name, type, url = $"{_media.Address}/{path}" };
+
+    private async Task Answer(LocalServer.Request request, LocalServer.Reply reply)
+    {
+        if (request.Path.StartsWith("/api/v1/userFiles"))
+            await reply.Send(200, JsonSerializer.Serialize(new { status = 200, data = new { files = Files } }));
+        else if (request.Path == "/api/v1/uploadUserFile")
+        {
+            var status = await UploadAnswer.Task;
+            if (status == 200) Files.Insert(0, Describe("Screenshot", "image", "media/valley.jpg"));
+            await reply.Send(status, "{}");
+        }
+        else await reply.Send(404, "");
+    }
+}
