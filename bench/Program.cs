@@ -16,6 +16,7 @@ Subject[] subjects =
     new("sound", "", "mixing the voices of a room", _ => MixingBench.Run()),
     new("characters", "", "from the end of a question to the first sound of its answer", _ => CharactersBench.Run()),
     new("video", "", "playing a 720p film", _ => VideoBench.Run()),
+    new("tablet", "", "opening the tablet and its apps, and the tablets of a hundred others", _ => TabletBench.Run()),
     new("scripts", "", "a room's Lua scripts in every frame", _ => ScriptsBench.Run()),
     new("netcode", "[PEOPLE SPEAKING SECONDS [lossy|narrow]]", "a server that passes on the poses and words of hundreds", RoomLoad.Run),
     new("flood", "[WORD]", "what honest guests feel of one who floods", words => FloodBench.Run(words.FirstOrDefault(""))),
