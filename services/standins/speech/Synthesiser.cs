@@ -6,7 +6,7 @@ namespace Kovra.StandIns;
 /// <summary>Speaks English with flite and Persian with espeak-ng. Without them it hums for as long as the words would take.</summary>
 public sealed class Synthesiser(bool scripted)
 {
-    public const string Missing = "Without flite and espeak-ng, characters answer in tones; their words can be read beside them.";
+    public const string Missing = "Without flite and espeak-ng, characters answer in tones; their words can be read on their cards.";
     public const int LongestText = 4096;
 
     private const int MostCached = 100;

@@ -1,15 +1,19 @@
+using System.Numerics;
 using Kovra.Engine;
 
 namespace Kovra.Npc;
 
 /// <summary>
-/// Floats beside the character above it. It tells how to ask on this kind of device, has the button to hold, and shows how
+/// Floats over the head of its character. It tells how to ask on this kind of device, has the button to hold, and shows how
 /// the conversation stands.
 /// </summary>
 [Order(-1)]
 public sealed class CharacterCard : FollowsLanguage
 {
-    private const float ShownWithinMetres = 8;
+    private const float ShownWithinMetres = 8, SmallestScale = 0.5f, LargestScale = 2;
+
+    /// <summary>From here it is seen at its own size. A phone's screen is small, and its button is for a thumb.</summary>
+    private const float ReadingMetres = 3.6f, ReadingMetresOnPhone = 2.6f;
     private const int LongestAnswer = 240;
 
     public SceneObject? sheet;
@@ -28,14 +32,22 @@ public sealed class CharacterCard : FollowsLanguage
 
     protected override void LateTick()
     {
-        var eyes = Camera.Main?.Transform;
-        var isNear = eyes != null && (eyes.Position - Transform.Position).Length() < ShownWithinMetres;
-        sheet?.ActiveSelf = isNear && _character is { IsActive: true };
-        if (!isNear || _character == null) return;
-        // Parallel to the view, as name tags are, so that its lines are level.
-        var ahead = eyes!.Forward.Level();
-        if (ahead.LengthSquared() > 0.01f) Transform.WorldRotation = Rotation.Looking(ahead);
+        if (Camera.Main?.Transform is not { } eyes || _character == null) return;
+        var distance = (eyes.Position - Transform.Position).Length();
+        var isShown = distance < ShownWithinMetres && _character.IsActive;
+        sheet?.ActiveSelf = isShown;
+        if (!isShown) return;
+        Face(eyes, distance);
         if (_character.State != _shownState || _character.Answer != _shownAnswer) Show(_character);
+    }
+
+    /// <summary>Parallel to the view, as name tags are, and about as large in it from near and far.</summary>
+    private void Face(Transform eyes, float distance)
+    {
+        var ahead = eyes.Forward.Level();
+        if (ahead.LengthSquared() > 0.01f) Transform.WorldRotation = Rotation.Looking(ahead);
+        var reading = DevicePlatform.Detect() == CustomRuntimePlatform.Android ? ReadingMetresOnPhone : ReadingMetres;
+        Transform.LocalScale = new Vector3(Math.Clamp(distance / reading, SmallestScale, LargestScale));
     }
 
     private void Show(TalkingCharacter character)
