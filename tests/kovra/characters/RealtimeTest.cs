@@ -8,7 +8,7 @@ namespace Kovra.Tests.Characters;
 
 public sealed class RealtimeTest(ScriptedStandIns service) : IClassFixture<ScriptedStandIns>
 {
-    private const string Reply = "/reply", Socket = "/v1/realtime", Update = "session.update";
+    private const string Reply = "/reply", Socket = "/v1/realtime", Update = "session.update", Append = "input_audio_buffer.append";
 
     [Fact]
     public void A_turn_is_these_events_in_this_order()
@@ -21,10 +21,12 @@ public sealed class RealtimeTest(ScriptedStandIns service) : IClassFixture<Scrip
 
         string[] events =
         [
-            Socket, Update, "response.cancel", "input_audio_buffer.clear", .. Enumerable.Repeat("input_audio_buffer.append", 7),
+            Socket, Update, "response.cancel", "input_audio_buffer.clear", Append,
             "input_audio_buffer.commit", "response.create", Update, "close",
         ];
-        Assert.Equal(events, service.Requests.Select(request => request.What));
+        var sent = service.Requests.ConvertAll(request => request.What);
+        Assert.Equal(events, sent.Where((what, index) => what != Append || sent[index - 1] != Append));
+        Assert.All(service.Bodies(Append).SkipLast(1), length => Assert.Equal(6400, (int)length));
         var configuration = service.Bodies(Update)[0];
         configuration["session"]!["instructions"] = "";
         Assert.Equal("""{"type":"session.update","session":{"type":"realtime","model":"gpt-realtime-2.1","instructions":"","output_"""

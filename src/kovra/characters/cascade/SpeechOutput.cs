@@ -28,13 +28,9 @@ internal sealed class SpeechOutput(GapGptVoiceNpc npc, Func<GapGptVoiceClient> c
 
     public void ConfigurePlaybackSource()
     {
-        if (Source is not { } source) return;
-        source.PlayOnStart = false;
+        if (npc.PrepareSource() is not { } source) return;
         source.Loop = false;
-        source.Mute = false;
         source.SpatialBlend = 0;
-        source.Priority = 0;
-        source.DopplerLevel = 0;
         source.Pitch = 1;
         source.BypassEffects = true;
         source.Volume = npc.playbackGain;

@@ -80,6 +80,17 @@ public abstract class TalkingCharacter : Behaviour
         Log.Info(_logPrefix + status);
     }
 
+    /// <summary>Gives the source, set so that the voice is never crowded out or bent by movement. Null without one.</summary>
+    internal SoundSource? PrepareSource()
+    {
+        if (audioSource.OrNone() is not { } source) return null;
+        source.PlayOnStart = false;
+        source.Mute = false;
+        source.Priority = 0;
+        source.DopplerLevel = 0;
+        return source;
+    }
+
     private protected static bool WentDown(Key key) => PlatformKeyboardInput.WasKeyPressedThisFrame(key) && CountsNow(key);
 
     protected override void OnCreated()

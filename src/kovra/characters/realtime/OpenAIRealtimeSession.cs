@@ -169,6 +169,8 @@ public sealed class OpenAIRealtimeSession : IDisposable
         catch (Exception failure)
         {
             if (socket != _ws) return;
+            // Left open, it would look connected and never answer.
+            socket.Dispose();
             LastError = failure.Message;
             SetStatus($"Receive error: {failure.Message}");
             Log.Error($"{LogPrefix}Receive loop error: {failure}");
@@ -177,7 +179,7 @@ public sealed class OpenAIRealtimeSession : IDisposable
         _reply.BrokeOff();
         EnqueueMain(() => Failed?.Invoke());
         EnqueueMain(() => Disconnected?.Invoke());
-        await socket.CloseAsync("bye", TimeSpan.Zero);
+        await socket.CloseAsync("bye", CloseWait);
     }
 
     private void HandleServerMessage(string text)

@@ -38,10 +38,10 @@ public sealed partial class RealtimeNpcTalker : TalkingCharacter, IDebugPanel
     public override TalkState State => _session switch
     {
         _ when Feed.IsAsking => TalkState.Listening,
+        { IsReplyPending: true } => IsNpcSpeaking ? TalkState.Speaking : TalkState.Thinking,
         _ when IsNpcSpeaking => TalkState.Speaking,
         _ when _connecting => TalkState.Connecting,
         null => _hasKey ? TalkState.Offline : TalkState.NoKey,
-        { IsReplyPending: true } => TalkState.Thinking,
         { IsSessionReady: false } when Outcome != TalkState.Failed => TalkState.Connecting,
         _ => Outcome,
     };

@@ -64,15 +64,15 @@ internal sealed class ReplyAudio
         lock (_lock)
         {
             var whole = _isOpen ? Pcm16.Decode(CollectionsMarshal.AsSpan(_replyPcmBytes)) : [];
-            _replyPcmBytes.Clear();
-            _isOpen = false;
-            _isCancelled = false;
+            if (whole.Length > 0) Ring.ReplaceWithFloats(whole);
             if (!BufferFullReplies) Ring.PlayRest();
-            if (whole is []) return null;
-            Ring.ReplaceWithFloats(whole);
-            // Too short to be played; left in the ring, it would count as speech for ever.
+            // A gathered reply that is too short to be played would count as speech for ever.
             if (!Ring.IsPrimed) Ring.Clear();
-            return whole;
+            _replyPcmBytes.Clear();
+            _isCancelled = false;
+            // Last, so that there is no moment in which the reply is neither pending nor in the ring.
+            _isOpen = false;
+            return whole.Length > 0 ? whole : null;
         }
     }
 

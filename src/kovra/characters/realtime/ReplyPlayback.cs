@@ -14,12 +14,8 @@ internal sealed class ReplyPlayback(RealtimeNpcTalker npc)
 
     public void SetUp(Action<float[]> onAudioRead)
     {
-        if (Source is not { } source) return;
-        source.PlayOnStart = false;
+        if (npc.PrepareSource() is not { } source) return;
         source.Loop = true;
-        source.Mute = false;
-        source.Priority = 0;
-        source.DopplerLevel = 0;
         source.Volume = 1;
         source.Clip = _clip = SoundClip.Streamed("RealtimeNpcOut", Sound.Rate, 1, Sound.Rate, onAudioRead);
     }
