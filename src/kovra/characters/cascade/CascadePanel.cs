@@ -6,13 +6,16 @@ namespace Kovra.Npc.GapGpt;
 /// <summary>The test panel of a <see cref="GapGptVoiceNpc"/>.</summary>
 internal static class CascadePanel
 {
+    /// <summary>Room for all rows, with status and transcripts of two lines each.</summary>
+    private const float Height = 290;
+
     public static void Show(GapGptVoiceNpc npc, DebugPanel panel)
     {
         var talk = npc.Conversation;
         var mic = npc.Recorder;
-        panel.Box(12, 12, 540, 240, "GapGPT Voice NPC (TEST)");
-        if (panel.At(12, 256, 260, 28).Button("Apply less-robotic voice presets")) npc.ApplyLessRoboticPresets();
-        using var area = panel.Area(20, 36, 524, 210);
+        panel.Box(12, 12, 540, Height, "GapGPT Voice NPC (TEST)");
+        if (panel.At(12, Height + 16, 260, 28).Button("Apply less-robotic voice presets")) npc.ApplyLessRoboticPresets();
+        using var area = panel.Area(20, 36, 524, Height - 30);
         panel.Label($"Status: {npc.Status}");
         panel.Label(Invariant(
             $"Busy: {talk.IsBusy}  Rec: {mic.IsRecording}  Mic: {mic.MicMode}  Level: {mic.LastMicRms:F3}  Peak: {mic.PeakMicRms:F3}"));
@@ -41,11 +44,11 @@ internal static class CascadePanel
         var isBusy = npc.Conversation.IsBusy;
         var isRecording = npc.Recorder.IsRecording;
         var text = isRecording ? "Release to send…" : isBusy || npc.IsNpcSpeaking ? "Hold to interrupt…" : "Hold to talk";
-        npc.GuiHoldTalk = panel.HoldButton(text, 140, 28) && (!isBusy || npc.enableBargeIn || npc.IsNpcSpeaking);
+        npc.GuiHoldTalk = panel.HoldButton(text, 160, 28) && (!isBusy || npc.enableBargeIn || npc.IsNpcSpeaking);
 
         panel.Enabled = !isBusy && !isRecording;
         if (panel.Button("Say hello", 100)) _ = npc.RunTextTurnAsync(CascadePrompts.Greeting);
         panel.Enabled = true;
-        if (panel.Button("Clear memory", 110)) npc.ClearConversationMemory();
+        if (panel.Button("Clear memory", 120)) npc.ClearConversationMemory();
     }
 }

@@ -33,21 +33,22 @@ public sealed class CharacterCard : FollowsLanguage
     protected override void LateTick()
     {
         if (Camera.Main?.Transform is not { } eyes || _character == null) return;
-        var distance = (eyes.Position - Transform.Position).Length();
-        var isShown = distance < ShownWithinMetres && _character.IsActive;
+        var isShown = Vector3.Distance(eyes.Position, Transform.Position) < ShownWithinMetres && _character.IsActive;
         sheet?.ActiveSelf = isShown;
         if (!isShown) return;
-        Face(eyes, distance);
+        Face(eyes);
         if (_character.State != _shownState || _character.Answer != _shownAnswer) Show(_character);
     }
 
     /// <summary>Parallel to the view, as name tags are, and about as large in it from near and far.</summary>
-    private void Face(Transform eyes, float distance)
+    private void Face(Transform eyes)
     {
         var ahead = eyes.Forward.Level();
-        if (ahead.LengthSquared() > 0.01f) Transform.WorldRotation = Rotation.Looking(ahead);
+        if (ahead.LengthSquared() < 0.01f) return;
+        Transform.WorldRotation = Rotation.Looking(ahead);
+        var depth = Vector3.Dot(Transform.Position - eyes.Position, Vector3.Normalize(ahead));
         var reading = DevicePlatform.Detect() == CustomRuntimePlatform.Android ? ReadingMetresOnPhone : ReadingMetres;
-        Transform.LocalScale = new Vector3(Math.Clamp(distance / reading, SmallestScale, LargestScale));
+        Transform.LocalScale = new Vector3(Math.Clamp(depth / reading, SmallestScale, LargestScale));
     }
 
     private void Show(TalkingCharacter character)
@@ -68,7 +69,7 @@ public sealed class CharacterCard : FollowsLanguage
         TalkState.NoKey => "I cannot answer here: no speech service is set up.",
         TalkState.Offline => "I am not connected.",
         TalkState.Connecting => "One moment…",
-        TalkState.Listening => "I am listening. Nobody else hears you now.",
+        TalkState.Listening => "I am listening. Only I hear you now.",
         TalkState.Thinking or TalkState.Speaking => "Let me think…",
         TalkState.TooShort => "That was too short. Keep holding while you speak.",
         TalkState.NotHeard => "I heard nothing. Try again, a little louder.",

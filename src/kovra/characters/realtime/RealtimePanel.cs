@@ -7,7 +7,7 @@ namespace Kovra.Npc.Realtime;
 internal static class RealtimePanel
 {
     /// <summary>Room for all rows, with transcripts of two lines each.</summary>
-    private const float Height = 590;
+    private const float Height = 620;
 
     private static readonly string[] Voices = Enum.GetNames<RealtimeVoice>();
 
@@ -66,7 +66,7 @@ internal static class RealtimePanel
         using (panel.Row())
         {
             panel.Label(npc.enableConversationMemory ? $"Mem: {npc.Memory.TurnCount}/{npc.maxMemoryTurns}" : "Mem: off", 90);
-            if (panel.Button("Clear mem", 85)) npc.Memory.ClearMemoryTurns();
+            if (panel.Button("Clear mem", 100)) npc.Memory.ClearMemoryTurns();
         }
     }
 
