@@ -14,7 +14,7 @@ Subject[] subjects =
     new("body", "", "posing the body of a headset from head and hands", _ => BodySolverBench.Run()),
     new("interface", "", "a change on a screen full of widgets", _ => CanvasBench.Run()),
     new("sound", "", "mixing the voices of a room", _ => MixingBench.Run()),
-    new("characters", "", "from the end of a question to the first sound of its answer", _ => CharactersBench.Run()),
+    new("characters", "[Guide|Host]", "from the end of a question to the first sound of its answer", CharactersBench.Run),
     new("video", "", "playing a 720p film", _ => VideoBench.Run()),
     new("tablet", "", "opening the tablet and its apps, and the tablets of a hundred others", _ => TabletBench.Run()),
     new("scripts", "", "a room's Lua scripts in every frame", _ => ScriptsBench.Run()),

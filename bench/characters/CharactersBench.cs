@@ -19,11 +19,11 @@ internal static class CharactersBench
         "Can I invite a friend?",
     ];
 
-    public static void Run()
+    public static void Run(string[] templates)
     {
         var folder = Directory.CreateTempSubdirectory("kovra-characters-");
         Console.WriteLine("character  service   first turn  then median  slowest  longest frame  garbage of the sound thread");
-        foreach (var template in new[] { "Guide", "Host" })
+        foreach (var template in templates is [] ? ["Guide", "Host"] : templates)
             foreach (var isScripted in new[] { false, true })
                 Measure(template, isScripted, folder.FullName);
         folder.Delete(recursive: true);

@@ -10,7 +10,9 @@ public sealed class SmoothPcmRing(int capacity, int primeMs)
 
     private readonly float[] _buf = new float[Math.Max(capacity, 2 * Rate)];
     private readonly int _primeSamples = Math.Max(primeMs * Rate / 1000, Rate / 4);
-    private readonly Lock _gate = new();
+
+    // Not a Lock: that allocates on a thread which takes it for the first time, or has to wait.
+    private readonly object _gate = new();
     private int _read, _count;
     private bool _primed;
     private double _readPhase;
