@@ -15,6 +15,11 @@ public sealed class StaticStateTest
         "RealmDebug.Enabled",
         "ServerAvatarCatalog.LegacyHost",
         "VoiceZoneDebug.Enabled",
+
+        // What reflection has found out about a type, which is the same in every world.
+        "GlobalLibrary.Members",
+        "HostType.Known",
+        "ScriptAccess.Known",
     ];
 
     [Fact]

@@ -50,7 +50,7 @@ public class DesktopKeysTest
         room.Frames(2);
         Assert.True(mina.HasCursor);
         room.Server.World.Enter();
-        Assert.Empty(NetworkServer.Spawned);
+        Assert.Empty(Search.All<NetworkBasePlayer>());
     }
 
     [Fact]

@@ -9,7 +9,7 @@ namespace Kovra.Scripting;
 public sealed class ScriptAccess
 {
     /// <summary>The engine and the netcode know no scripts, so their kinds carry no marks.</summary>
-    private static readonly HashSet<Type> OpenBelowProgram =
+    private static readonly Type[] OpenBelowProgram =
     [
         typeof(Transform),
         typeof(MeshRenderer),

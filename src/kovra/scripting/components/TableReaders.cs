@@ -14,7 +14,7 @@ internal static class TableReaders
     public static readonly (string Key, int Row, int Column)[] MatrixKeys =
         [.. from row in Enumerable.Range(0, 4) from column in Enumerable.Range(0, 4) select ($"m{row}{column}", row, column)];
 
-    private static readonly Dictionary<Type, Func<LuaTable, object>> Readers = new()
+    private static readonly IReadOnlyDictionary<Type, Func<LuaTable, object>> Readers = new Dictionary<Type, Func<LuaTable, object>>
     {
         [typeof(Vector2)] = t => ReadVector2(t),
         [typeof(Vector3)] = t => ReadVector3(t),

@@ -4,7 +4,7 @@ using Kovra.Scripting;
 /// <summary>The global "Input". While somebody types into a field, the keys are at rest for scripts: it may be a password.</summary>
 public sealed class LuaInputProxy(Interpreter script) : HostObject(script)
 {
-    private static readonly Dictionary<string, Key> Keys =
+    private static readonly IReadOnlyDictionary<string, Key> Keys =
         Enum.GetValues<Key>().ToDictionary(key => key.ToString(), StringComparer.OrdinalIgnoreCase);
 
     public float mouseX => Input.MousePosition.X;

@@ -1,11 +1,12 @@
 using Kovra.Engine;
+using Primitive = (System.Func<Kovra.Engine.Mesh> Mesh, System.Type Collider);
 
 namespace Kovra.Scripting;
 
 /// <summary>Plain white solid bodies. All of one kind share their mesh, and all share one material.</summary>
 internal sealed class Primitives
 {
-    private static readonly Dictionary<string, (Func<Mesh> Mesh, Type Collider)> Kinds = new()
+    private static readonly IReadOnlyDictionary<string, Primitive> Kinds = new Dictionary<string, Primitive>
     {
         ["Sphere"] = (() => SimpleMesh.Sphere(), typeof(SphereCollider)),
         ["Capsule"] = (() => SimpleMesh.Capsule(), typeof(CapsuleCollider)),

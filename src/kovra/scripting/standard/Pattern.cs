@@ -103,7 +103,7 @@ internal sealed class Pattern
     /// <summary>One bit for each of the 256 bytes.</summary>
     public readonly record struct ByteSet(UInt128 Low, UInt128 High)
     {
-        private static readonly Dictionary<char, ByteSet> Classes = new()
+        private static readonly IReadOnlyDictionary<char, ByteSet> Classes = new Dictionary<char, ByteSet>
         {
             ['a'] = Ascii(char.IsAsciiLetter),
             ['c'] = Ascii(char.IsControl),

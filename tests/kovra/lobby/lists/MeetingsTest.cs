@@ -9,9 +9,9 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
     private const string NameField = "Input/Name_InputField", TimeField = "Input/Name_InputField (1)";
 
     [Theory]
-    [InlineData(false, "Tree", 7778)]
-    [InlineData(true, "Table", 7777)]
-    public void A_new_meeting_shows_its_code_and_the_code_opens_it_on_another_client(bool inMySpace, string landmark, int port)
+    [InlineData(false, "Tree")]
+    [InlineData(true, "Table")]
+    public void A_new_meeting_shows_its_code_and_the_code_opens_it_on_another_client(bool inMySpace, string landmark)
     {
         var host = OpenForm();
         host.Fill(NameField, "Retrospective");
@@ -35,7 +35,9 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
         var guest = SignIn(Jonas);
         Join(guest, code);
         guest.Until(() => Search.ByName(landmark) != null);
-        Assert.Equal(port, ClientSessionManager.ScenePort);
+        // A meeting outside a space has a room server of its own; the two demo spaces have these ports.
+        if (inMySpace) Assert.Equal(7777, ClientSessionManager.ScenePort);
+        else Assert.True(ClientSessionManager.ScenePort > 7778);
     }
 
     [Fact]

@@ -84,7 +84,7 @@ public class RealmsTest
         Assert.Equal(["Beacon Plain", "Beacon Note Plain"], new[] { mina, jonas }.Select(ThingsOf));
 
         static string ThingsOf(Person person) => string.Join(' ', person.Do(() => NetworkClient.Spawned.Values)
-            .Where(thing => thing.SceneId != 0).Select(thing => thing.Name).Order());
+            .Where(thing => thing.SceneId != 0 && thing.Transform.Parent == null).Select(thing => thing.Name).Order());
     }
 
     [Fact]

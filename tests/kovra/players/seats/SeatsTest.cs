@@ -24,6 +24,8 @@ public class SeatsTest
             mina.Hold(0.3f, Key.W);
             Assert.Equal(seat.sitPoint!.Position, mina.Position);
             Assert.True(Vector3.Distance(seat.sitPoint.Position, mina.OnServer.Transform.Position) < 0.01f);
+            // Up from the things on the table, which a sitter may take.
+            mina.Turn(pitch: -40, yaw: 0);
             Assert.Equal((null, "Press Space to stand up"), (Shown(aim.clickPrompt), Shown(aim.seatPrompt)));
             mina.AssertNoAllocations();
 
