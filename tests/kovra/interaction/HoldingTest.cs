@@ -156,8 +156,6 @@ public class HoldingTest
         mina.Person.Hold(3, Config.scaleDownKey);
         Assert.Equal(0.5f, room.Server.Box().LocalScale.X);
         mina.Person.Tap(Config.rotateKey);
-        // Looking for widgets under the mouse makes garbage of its own, with or without a thing in the hand.
-        mina.Person.Find<EventSystem>().Enabled = false;
         mina.Person.AssertNoAllocations();
     }
 
