@@ -1,9 +1,12 @@
+using System.Runtime.InteropServices;
+
 namespace Kovra.Engine;
 
 /// <summary>The clip in play below one object, and for a while those that it takes over from.</summary>
 internal sealed class ClipMix(Transform root)
 {
-    private sealed class Playing(ClipState state, AnimationClip? clip, AnimatedValue?[] values)
+    // A struct, since in a full room somebody starts or stops walking in every frame.
+    private struct Playing(ClipState state, AnimationClip? clip, AnimatedValue?[] values)
     {
         public readonly ClipState State = state;
         public readonly AnimationClip? Clip = clip;
@@ -21,6 +24,8 @@ internal sealed class ClipMix(Transform root)
     private readonly List<ClipState> _ended = [];
     private float _fadeLength, _faded;
 
+    private Span<Playing> All => CollectionsMarshal.AsSpan(_playing);
+
     /// <summary>Null when nothing plays.</summary>
     public ClipState? Current => _playing.Count > 0 ? _playing[^1].State : null;
 
@@ -32,7 +37,7 @@ internal sealed class ClipMix(Transform root)
         get => _playing.Count > 0 ? _playing[^1].Time : 0;
         set
         {
-            if (_playing.Count > 0) _playing[^1].Time = value;
+            if (_playing.Count > 0) All[^1].Time = value;
         }
     }
 
@@ -43,7 +48,7 @@ internal sealed class ClipMix(Transform root)
     {
         if (fadeSeconds <= 0) _playing.Clear();
         if (_playing.Count == 0) _pose.BeginAnew();
-        foreach (var playing in _playing) playing.WeightBeforeFade = playing.Weight;
+        foreach (ref var playing in All) playing.WeightBeforeFade = playing.Weight;
         var clip = state.Clip.OrNone();
         _playing.Add(new Playing(state, clip, clip == null ? [] : _pose.Find(clip)) { Time = time, Weight = fadeSeconds <= 0 ? 1 : 0 });
         (_fadeLength, _faded) = (fadeSeconds, 0);
@@ -53,7 +58,7 @@ internal sealed class ClipMix(Transform root)
 
     public void Advance(float seconds, float speed)
     {
-        foreach (var playing in _playing)
+        foreach (ref var playing in All)
         {
             if (!playing.State.RunsByClock) continue;
             var before = playing.Time;
@@ -64,8 +69,8 @@ internal sealed class ClipMix(Transform root)
         _faded += seconds;
         var share = IsFading ? _faded / _fadeLength : 1;
         if (share == 1) _playing.RemoveRange(0, _playing.Count - 1);
-        foreach (var playing in _playing) playing.Weight = playing.WeightBeforeFade * (1 - share);
-        _playing[^1].Weight = share;
+        foreach (ref var playing in All) playing.Weight = playing.WeightBeforeFade * (1 - share);
+        All[^1].Weight = share;
     }
 
     /// <summary>Puts everything where the clips have it now.</summary>

@@ -107,7 +107,7 @@ internal sealed class TickList<TKind> where TKind : struct, ITickKind
         if (kept + _joining.Count > _items.Length) Array.Resize(ref _items, Math.Max(_items.Length * 2, kept + _joining.Count));
         _joining.CopyTo(_items!, kept);
         var total = kept + _joining.Count;
-        if (_joining.Count > 0) Array.Sort(_items, 0, total, ByOrder.Instance);
+        if (_joining.Count > 0) _items.AsSpan(0, total).Sort(ByOrder);
         Array.Clear(_items, total, _items.Length - total);
         for (var i = 0; i < total; i++) TKind.Slot(_items[i]!) = i;
         _count = total;
@@ -115,12 +115,7 @@ internal sealed class TickList<TKind> where TKind : struct, ITickKind
         _joining.Clear();
     }
 
-    private sealed class ByOrder : IComparer<Component?>
-    {
-        public static readonly ByOrder Instance = new();
-
-        public int Compare(Component? one, Component? other) => one!.Kind.Order != other!.Kind.Order
-            ? one.Kind.Order.CompareTo(other.Kind.Order)
-            : one.InstanceId.CompareTo(other.InstanceId);
-    }
+    private static int ByOrder(Component? one, Component? other) => one!.Kind.Order != other!.Kind.Order
+        ? one.Kind.Order.CompareTo(other.Kind.Order)
+        : one.InstanceId.CompareTo(other.InstanceId);
 }

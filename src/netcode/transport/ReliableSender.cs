@@ -10,6 +10,9 @@ sealed class ReliableSender
 {
     private const int SmallestArray = 1024;
 
+    // Ticks of a full room differ a lot in size, and must not make the array grow and shrink in turn.
+    private const int LargestKept = 64 << 10;
+
     private byte[] _bytes = new byte[SmallestArray];
     private int _head;
     private readonly Stretches _arrived = new();
@@ -78,7 +81,8 @@ sealed class ReliableSender
         {
             // At least half is free after this, so bytes are moved once on average; and a big burst does not leave a big array.
             var wanted = (int)BitOperations.RoundUpToPowerOf2((uint)(2 * (used + size)));
-            var target = _bytes.Length >= wanted && _bytes.Length <= 4 * wanted ? _bytes : new byte[Math.Max(wanted, SmallestArray)];
+            var fits = _bytes.Length >= wanted && _bytes.Length <= Math.Max(4 * wanted, LargestKept);
+            var target = fits ? _bytes : new byte[Math.Max(wanted, SmallestArray)];
             _bytes.AsSpan(_head, used).CopyTo(target);
             _bytes = target;
             _head = 0;
