@@ -5,7 +5,7 @@ namespace Kovra.Bench;
 /// <summary>Some of the people of a room, in one process.</summary>
 sealed class Crowd
 {
-    // A server welcomes only so many in a tick, and these people do not try again as a real client would.
+    // A server welcomes only so many in a tick.
     private const double SecondsBetweenArrivals = 0.04;
 
     private readonly Person[] _people;
@@ -25,6 +25,8 @@ sealed class Crowd
         if (numbers is not [var port, var first, var count, var people, var speakers, var badLine])
             throw new ArgumentException("A crowd takes six numbers.");
         var random = new Random(first);
+        // Loading the player takes seconds, which must be over before anybody connects.
+        var components = kind == "bare" ? default : LayeredRoom.ComponentNumbers();
         _people = new Person[count];
         for (var i = 0; i < count; i++)
         {
@@ -32,7 +34,7 @@ sealed class Crowd
             var line = (first + i) % 10 == 0 ? (Line)badLine : Line.Clean;
             _people[i] = kind == "bare"
                 ? new BarePerson(first + i, port, speaks, random.NextDouble(), line)
-                : new LayeredPerson(port, speaks, random.NextDouble(), line);
+                : new LayeredPerson(port, speaks, random.NextDouble(), line, components);
             if (line == (Line)badLine) _people[i].Noticed += Count;
             _last[_people[i]] = (new ushort[people + 1], new ushort[people + 1]);
         }

@@ -18,6 +18,7 @@ sealed class LayeredRoom : IRoom
         manager.MaxConnections = people;
         manager.Port = 0;
         manager.StartServer();
+        Player.Instantiate().DestroyNow(); // The first one takes long, which the arrivals should not wait for.
     }
 
     public string Kind => "layered";

@@ -9,6 +9,9 @@ abstract class Person
     private const int PosesPerSecond = 30;
     private const int WordsPerSecond = 50;
 
+    // Seconds. Whoever made up for all of a long stall at once would be thrown out for flooding.
+    private const double LongestCatchUp = 0.25;
+
     private readonly ushort _port;
     private readonly bool _speaks;
     private double _nextPose;
@@ -22,9 +25,11 @@ abstract class Person
         (_port, _speaks) = ((ushort)port, speaks);
         (_nextPose, _nextWord) = (phase / PosesPerSecond, phase / WordsPerSecond);
         Client.MessageReceived += Read;
-        Client.Disconnected += static reason =>
+        Client.Disconnected += reason =>
         {
-            if (reason != DisconnectReason.ClosedByUs) Console.Error.WriteLine($"Somebody lost the room: {reason}.");
+            // A server that is busy with those who came before is asked again, as a real client would.
+            if (reason == DisconnectReason.Unreachable) Arrive();
+            else if (reason != DisconnectReason.ClosedByUs) Console.Error.WriteLine($"Somebody lost the room: {reason}.");
         };
     }
 
@@ -40,12 +45,12 @@ abstract class Person
         Client.Receive();
         if (_speaks && now >= _nextWord)
         {
-            _nextWord += 1.0 / WordsPerSecond;
+            _nextWord = Math.Max(_nextWord, now - LongestCatchUp) + 1.0 / WordsPerSecond;
             Speak(++_words);
             Client.Flush();
         }
         if (now < _nextPose) return;
-        _nextPose += 1.0 / PosesPerSecond;
+        _nextPose = Math.Max(_nextPose, now - LongestCatchUp) + 1.0 / PosesPerSecond;
         Move(++_poses);
         Client.Flush();
     }
@@ -88,14 +93,14 @@ sealed class BarePerson(int number, int port, bool speaks, double phase, Line li
 /// Speaks the language of the whole layer without having a world: hundreds of worlds would measure this machine's memory.
 /// Number and time travel in the bytes of the pose, which the server passes on as they are.
 /// </summary>
-sealed class LayeredPerson(int port, bool speaks, double phase, Line line) : Person(port, speaks, phase, line)
+sealed class LayeredPerson(int port, bool speaks, double phase, Line line, (uint Body, uint Voice) components)
+    : Person(port, speaks, phase, line)
 {
     private static readonly ushort Speech = IdOf<NetworkVoiceChat>(nameof(NetworkVoiceChat.CmdSendVoiceOpus), "System.Byte[]");
     private static readonly ushort Hearing = IdOf<NetworkVoiceChat>(nameof(NetworkVoiceChat.RpcReceiveVoiceOpus), "System.Byte[]");
     private static readonly ushort Speed = IdOf<NetworkBasePlayer>(nameof(NetworkBasePlayer.CmdSetLocomotionSpeed), "System.Single");
     private static readonly ushort Look =
         IdOf<FirstPersonPlayer>(nameof(FirstPersonPlayer.CmdUpdateLookDirection), "System.Single,System.Single");
-    private static readonly (uint Body, uint Voice) Components = LayeredRoom.ComponentNumbers();
 
     private readonly MessageWriter _message = new();
     private readonly MessageWriter _packet = new();
@@ -116,11 +121,11 @@ sealed class LayeredPerson(int port, bool speaks, double phase, Line line) : Per
         Client.Send(_message.Written, Channel.Unreliable);
 
         // The worst case: look and speed change with every pose.
-        BeginCommand(Components.Body, Look);
+        BeginCommand(components.Body, Look);
         _message.WriteFloat(number % 30);
         _message.WriteFloat(number % 360);
         Client.Send(_message.Written, Channel.Unreliable);
-        BeginCommand(Components.Body, Speed);
+        BeginCommand(components.Body, Speed);
         _message.WriteFloat(number % 7);
         Client.Send(_message.Written, Channel.Unreliable);
     }
@@ -128,7 +133,7 @@ sealed class LayeredPerson(int port, bool speaks, double phase, Line line) : Per
     protected override void Speak(ushort number)
     {
         if (_self.NetworkId == 0) return;
-        BeginCommand(Components.Voice, Speech);
+        BeginCommand(components.Voice, Speech);
         Pose.Write(_words, 0, number);
         _message.WriteByteArray(_words.AsSpan());
         Send(_message);

@@ -31,7 +31,7 @@ sealed class RoomLoad(IRoom room, int people, int speakers, Line line)
                 (500, 50, 10, Line.Clean),
             ];
         Console.WriteLine("           line    people  speaking  server CPU  to each client  delay p50     p99  poses skipped  words lost"
-            + "  ticks  allocating  longest queue  dropped");
+            + "  ticks  allocating  longest queue");
         foreach (var (people, speakers, seconds, line) in rooms)
         {
             if (line == Line.Clean)
@@ -44,9 +44,18 @@ sealed class RoomLoad(IRoom room, int people, int speakers, Line line)
     private void Measure(string title, int length)
     {
         var crowds = Enumerable.Range(0, Processes).Select(StartCrowd).ToArray();
-        RunUntil(() => room.People == people, seconds: 30);
-        if (room.People < people) Console.WriteLine($"Only {room.People} of {people} connected.");
+        try { Measure(title, length, crowds); }
+        finally
+        {
+            foreach (var crowd in crowds) crowd.Kill();
+        }
+    }
+
+    private void Measure(string title, int length, Process[] crowds)
+    {
+        RunUntil(() => room.People == people, seconds: 60);
         RunUntil(static () => false, seconds: 4);
+        RequireEverybody("before the measurement");
 
         foreach (var crowd in crowds) crowd.StandardInput.WriteLine("measure");
         var bytes = room.BytesSent;
@@ -61,14 +70,19 @@ sealed class RoomLoad(IRoom room, int people, int speakers, Line line)
         ticks = _ticks - ticks;
         var allocating = _allocatingTicks;
         var queue = room.LongestQueue;
-        var dropped = people - room.People;
+        RequireEverybody("after the measurement");
 
         var all = Collect(crowds);
         Console.WriteLine(
             $"{title}  {line,-6}  {people,6}  {speakers,8}  {processor.TotalSeconds / seconds,10:F2}"
             + $"  {bytes / seconds / people / 1000,9:F1} KB/s"
             + $"  {all.Delay(0.5),6:F0} ms {all.Delay(0.99),4:F0} ms  {all.Poses.MissedShare,13:P1}  {all.Words.MissedShare,10:P2}"
-            + $"  {ticks / seconds,5:F1}  {$"{allocating} of {ticks}",10}  {queue / 1000.0,10:F1} KB  {dropped,7}");
+            + $"  {ticks / seconds,5:F1}  {$"{allocating} of {ticks}",10}  {queue / 1000.0,10:F1} KB");
+    }
+
+    private void RequireEverybody(string when)
+    {
+        if (room.People != people) throw new InvalidOperationException($"Only {room.People} of {people} were in the room {when}.");
     }
 
     private Process StartCrowd(int index)
@@ -85,7 +99,7 @@ sealed class RoomLoad(IRoom room, int people, int speakers, Line line)
         var reports = Array.ConvertAll(crowds, crowd => crowd.StandardOutput.ReadLineAsync());
         foreach (var crowd in crowds) crowd.StandardInput.WriteLine("end");
         RunUntil(() => Array.TrueForAll(reports, static report => report.IsCompleted), seconds: 20);
-        foreach (var crowd in crowds) crowd.Kill();
+        if (!Array.TrueForAll(reports, static report => report.IsCompleted)) throw new TimeoutException("A crowd gave no report.");
         return CrowdReport.Join([.. reports.Select(static report => CrowdReport.Read(report.Result))]);
     }
 
