@@ -29,8 +29,9 @@ public sealed partial class NetworkVoiceChat : NetworkComponent
     /// <summary>Keeps the microphone from the room, while the user speaks to a character.</summary>
     public static ref bool SuppressNetworkTransmit => ref OfWorld.SuppressNetworkTransmit;
 
-    /// <summary>That of the person at this client.</summary>
-    public static NetworkVoiceChat? Local => ResolveFrom(NetworkClient.LocalPlayer);
+    /// <summary>That of the person at this client. Asked for with every packet, so it avoids the search where it can.</summary>
+    public static NetworkVoiceChat? Local =>
+        NetworkClient.LocalPlayer.OrNone()?.Find<NetworkBasePlayer>()?.networkVoiceChat ?? ResolveFrom(NetworkClient.LocalPlayer);
 
     [NotInScenes] public bool IsMuted => isMuted;
     public SceneEvent<bool> OnMuteStateChanged { get; } = new();

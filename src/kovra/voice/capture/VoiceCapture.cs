@@ -56,7 +56,7 @@ public sealed class VoiceCapture
     public bool NextFrame()
     {
         if (_ring.Count < Frame.Length) return false;
-        foreach (ref var sample in Frame.AsSpan()) sample = _ring.Read();
+        _ring.Read(Frame);
         return true;
     }
 

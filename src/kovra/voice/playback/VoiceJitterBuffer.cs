@@ -49,7 +49,9 @@ public sealed class VoiceJitterBuffer(NetworkVoiceChat settings)
         lock (_lock)
         {
             Reads++;
-            foreach (ref var sample in output) sample = NextSample();
+            if (!_isPrimed) output.Clear();
+            else
+                foreach (ref var sample in output[CopyUnfaded(output)..]) sample = NextSample();
             if (_ring.Count > _targetSamples + FramesOfSlack * _frameSize) _ring.Skip(_frameSize / 16);
         }
     }
@@ -64,6 +66,14 @@ public sealed class VoiceJitterBuffer(NetworkVoiceChat settings)
             _framesSinceUnderrun = FramesUntilTrusted;
             BecomeIdle();
         }
+    }
+
+    private int CopyUnfaded(Span<float> output)
+    {
+        if (_fadeInRemaining > 0 || _fadeOutRemaining > 0) return 0;
+        var copied = _ring.Read(output);
+        if (copied > 0) _lastSample = output[copied - 1];
+        return copied;
     }
 
     private float NextSample()

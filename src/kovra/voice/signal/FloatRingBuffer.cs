@@ -20,7 +20,15 @@ public sealed class FloatRingBuffer(int capacity)
 
     public void Write(ReadOnlySpan<float> samples)
     {
-        foreach (var sample in samples) Write(sample);
+        while (!samples.IsEmpty)
+        {
+            var length = Math.Min(samples.Length, Capacity - _tail);
+            samples[..length].CopyTo(_buffer.AsSpan(_tail));
+            samples = samples[length..];
+            _tail = (_tail + length) % Capacity;
+            Count = Math.Min(Count + length, Capacity);
+        }
+        if (Count == Capacity) _head = _tail;
     }
 
     /// <summary>0 when it is empty.</summary>
@@ -31,6 +39,17 @@ public sealed class FloatRingBuffer(int capacity)
         _head = After(_head);
         Count--;
         return sample;
+    }
+
+    /// <summary>As many as are there and fit. Gives their number.</summary>
+    public int Read(Span<float> output)
+    {
+        var length = Math.Min(output.Length, Count);
+        var beforeWrap = Math.Min(length, Capacity - _head);
+        _buffer.AsSpan(_head, beforeWrap).CopyTo(output);
+        _buffer.AsSpan(0, length - beforeWrap).CopyTo(output[beforeWrap..]);
+        Skip(length);
+        return length;
     }
 
     public void Skip(int samples)
