@@ -63,7 +63,7 @@ public sealed class WavWriter : IDisposable
 
     public WavWriter(string path, int channels, int rate)
     {
-        _file = File.Create(path);
+        _file = new FileStream(path, FileMode.Create, FileAccess.Write, FileShare.Read);
         _channels = channels;
         _rate = rate;
         WriteHeader(uint.MaxValue);

@@ -18,6 +18,12 @@ public sealed class Tour : IDisposable
         ("phone", PhoneChapter.Play),
     ];
 
+    /// <summary>These need a quiet machine, and are taken only when asked for by name.</summary>
+    private static readonly (string Name, Action<Tour> Play)[] Extras =
+    [
+        ("voice-minute", VoiceChapter.PlayMinute),
+    ];
+
     private readonly Dictionary<DemoPerson, Visitor> _visitors = [];
     private string _chapter = "";
     private int _pictures;
@@ -32,16 +38,17 @@ public sealed class Tour : IDisposable
 
     public Visitor Jonas => VisitorOf(DemoPerson.Jonas);
 
-    /// <summary>The chapters with these names; without any, all.</summary>
+    /// <summary>The chapters with these names; without any, all but the extras.</summary>
     public static int Take(params string[] names)
     {
-        var known = Chapters.Select(chapter => chapter.Name).ToList();
+        var all = Chapters.Concat(Extras).ToList();
+        var known = all.Select(chapter => chapter.Name).ToList();
         if (names.Except(known).FirstOrDefault() is { } unknown)
             throw new LaunchException($"The tour has no chapter \"{unknown}\". It has: {string.Join(", ", known)}.");
 
         using var tour = new Tour();
         Console.Error.WriteLine($"\n{tour.Stage.Servers.Accounts}\n");
-        foreach (var (name, play) in Chapters.Where(chapter => names.Length == 0 || names.Contains(chapter.Name)))
+        foreach (var (name, play) in names.Length == 0 ? Chapters : all.Where(chapter => names.Contains(chapter.Name)))
         {
             tour._chapter = name;
             tour._pictures = 0;
