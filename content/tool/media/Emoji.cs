@@ -24,6 +24,10 @@ internal static class Emoji
         ["thumbs-up"] = ThumbsUp,
         ["party"] = Party,
         ["idea"] = Idea,
+        ["wave"] = brush => Figure(brush, "M-17 18 L-13 -6 H13 L28 -12 L31 -32 M-7 16 V43 M7 16 V43", "M41 -38 Q46 -29 41 -20"),
+        ["clap"] = brush => Figure(brush, "M-10 -7 H14 L28 5 L34 -10 M-7 16 V43 M7 16 V43", "M33 -22 V-29 M41 -18 L46 -24 M44 -8 H49"),
+        ["dance"] = brush => Figure(brush, "M-31 -30 L-26 -11 L-10 -6 H12 L27 2 L19 14 M-6 16 L-11 43 M6 15 L20 27 L13 41",
+            "M29 -22 Q24 -18 27 -16 Q33 -15 33 -22 V-40 L42 -35"),
     };
 
     public static IEnumerable<string> Names => Painters.Keys;
@@ -37,6 +41,15 @@ internal static class Emoji
         brush.Oval(29, 8, 8, 5.5f, "#FF7A5C50");
         if (lines.Length > 0) brush.Line(lines, 4.5f, Ink);
         foreach (var x in openEyes) brush.Oval(x, -9, 5, 7, Ink);
+    }
+
+    /// <summary>The sign of an emote.</summary>
+    private static void Figure(Brush brush, string limbs, string motion)
+    {
+        brush.Line(limbs, 9, "#37D3BE");
+        brush.Box(-12, -11, 24, 33, Plain("#37D3BE"), 6);
+        brush.Disc(0, -28, 13, "#FFC74F");
+        brush.Line(motion, 3.5f, "#FFC74F");
     }
 
     private static SkiaSharp.SKShader Gold() => Downwards(-46, 46, "#FFE070", "#FFB340");

@@ -1,5 +1,6 @@
 using Kovra.Engine;
 using Kovra.Netcode;
+using Kovra.Stickers;
 
 // Who sees the avatar, and whether it reaches out its arm.
 public abstract partial class NetworkBasePlayer

@@ -12,6 +12,7 @@ public sealed class Tour : IDisposable
         ("seats", SeatsChapter.Play),
         ("things", ThingsChapter.Play),
         ("tablet", TabletChapter.Play),
+        ("host", HostChapter.Play),
         ("realms", RealmsChapter.Play),
         ("voice", VoiceChapter.Play),
         ("guide", GuideChapter.Play),

@@ -11,7 +11,7 @@ internal static class Movements
     public static AnimationClip[] Clips() =>
     [
         Record("Idle", 6, Idle), Record("Walk", 0.9f, Walk), Record("Run", 0.66f, Run), Record("Sit", 5, Sit),
-        Record("Wave", 2, Wave), Record("Clap", 1.6f, Clap), Record("Dance", 2.2f, Dance),
+        Record("Wave", 2, Wave), Record("Clap", 1.6f, Clap), Record("Dance", 2.2f, Dance), Record("Rest", 0.35f, _ => Idle(0)),
     ];
 
     /// <summary>Breathes twice while the weight goes from one foot to the other and back.</summary>

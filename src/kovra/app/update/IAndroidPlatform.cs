@@ -5,6 +5,7 @@ public interface IAndroidPlatform
     AndroidPackage Self { get; }
     string VersionName { get; }
     int SdkLevel { get; }
+    IAndroidAudioManager AudioManager { get; }
 
     /// <summary>Who a package file says it is; none when it is no package.</summary>
     AndroidPackage? ReadPackage(string path);
@@ -13,6 +14,17 @@ public interface IAndroidPlatform
     string? ShareFile(string authority, string path);
 
     void StartActivity(AndroidIntent intent);
+}
+
+/// <summary>Decides where the sound comes out.</summary>
+public interface IAndroidAudioManager
+{
+    const int NormalMode = 0, InCallMode = 2;
+
+    void SetSpeakerphoneOn(bool on);
+    void SetMode(int mode);
+    void SetBluetoothScoOn(bool on);
+    void StartBluetoothSco();
 }
 
 /// <summary>A program's id and the certificate that it was signed with.</summary>

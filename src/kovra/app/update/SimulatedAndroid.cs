@@ -13,6 +13,7 @@ public sealed class SimulatedAndroid : IAndroidPlatform
     public AndroidPackage Self { get; init; } = new("com.kovra.app", "kovra-demo");
     public string VersionName { get; init; } = ProgramStart.Version;
     public int SdkLevel { get; init; } = 34;
+    public IAndroidAudioManager AudioManager { get; } = new LoggedAudioManager();
 
     public List<AndroidIntent> Started { get; } = [];
 
@@ -33,5 +34,15 @@ public sealed class SimulatedAndroid : IAndroidPlatform
     {
         Started.Add(intent);
         Log.Info($"[SimulatedAndroid] A phone would now start: {intent}");
+    }
+
+    private sealed class LoggedAudioManager : IAndroidAudioManager
+    {
+        public void SetSpeakerphoneOn(bool on) => Tell($"setSpeakerphoneOn({on})");
+        public void SetMode(int mode) => Tell($"setMode({mode})");
+        public void SetBluetoothScoOn(bool on) => Tell($"setBluetoothScoOn({on})");
+        public void StartBluetoothSco() => Tell("startBluetoothSco()");
+
+        private static void Tell(string call) => Log.Info($"[SimulatedAndroid] A phone would now call {call}");
     }
 }

@@ -1,4 +1,5 @@
 using Kovra.Engine;
+using Kovra.Stickers;
 
 /// <summary>
 /// Lets an avatar walk or stand at ease, by the speed that its player tells it in each frame. Stopped, it leaves the bones to
@@ -87,19 +88,21 @@ public sealed class AvatarWalkAnimation : Behaviour
     {
         if (_gait == Gait.Stopped) return;
         _gait = Gait.Stopped;
+        if (_savedRigOverrideWeight is { } weight) _rigOverride.OrNone()?.rigOverrideWeight = weight;
+        _savedRigOverrideWeight = null;
+        // An emote has just begun on the same clip player.
+        if (_stickers.OrNone() is { IsLocomotionBlocked: true }) return;
         if (_clips.Exists())
         {
             _clips.Stop();
             _clips.Enabled = false;
         }
-        if (_savedRigOverrideWeight is { } weight) _rigOverride.OrNone()?.rigOverrideWeight = weight;
-        _savedRigOverrideWeight = null;
         AllowGrabPose(true);
     }
 
     private void Play(Gait gait, ClipState clip)
     {
-        if (_gait == gait) return;
+        if (_gait == gait && _clips!.Enabled) return;
         _gait = gait;
         AllowGrabPose(gait != Gait.Walking);
         if (_rigOverride.Exists())

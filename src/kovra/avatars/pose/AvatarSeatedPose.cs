@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kovra.Engine;
 using Kovra.Netcode;
+using Kovra.Stickers;
 
 /// <summary>
 /// Lets the avatar on its object sit for as long as its player has a seat. It runs after the player has turned the head, and keeps

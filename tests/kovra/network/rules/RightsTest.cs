@@ -3,6 +3,7 @@ using Kovra.Engine;
 using Kovra.Netcode;
 using Kovra.Network;
 using Kovra.Tests.Interaction;
+using Kovra.UI;
 using Kovra.Tests.Media;
 
 namespace Kovra.Tests.Network;
@@ -19,8 +20,10 @@ public class RightsTest
     /// <param name="Happened">Looks at the server, given with the sender.</param>
     /// <param name="Scene">What the room needs for it.</param>
     /// <param name="Spawnable">What the server may spawn for it.</param>
+    /// <param name="Before">What happens in the room before the sender comes.</param>
     private sealed record Act(Right Needs, Action<Person> Send, Func<RoomPeer, Person, bool> Happened,
-        DeviceKind Device = DeviceKind.Desktop, Action? Scene = null, Func<Template[]>? Spawnable = null);
+        DeviceKind Device = DeviceKind.Desktop, Action? Scene = null, Func<Template[]>? Spawnable = null,
+        Action<TestRoom>? Before = null);
 
     private static readonly Dictionary<string, Act> Acts = new()
     {
@@ -54,6 +57,18 @@ public class RightsTest
             eve => eve.Find<SnapToPosition>().CmdStartReturn(),
             (server, _) => server.Find<SharedBody>().IsPlaced,
             Scene: () => Things.AddBox().Add<SnapToPosition>().delayBeforeReturn = 0),
+        ["lock"] = Administering(admin => admin.CmdToggleLock(), server => server.Box().Find<SharedBody>()!.IsLocked),
+        ["delete all"] = Administering(admin => admin.CmdDeleteAllGrabbables(), _ => Search.ByName("Box") == null),
+        ["reset"] = Administering(admin => admin.CmdResetScene(), server => !server.Box().Find<SharedBody>()!.Floats),
+        ["gather"] = new(Right.Administer,
+            eve => eve.Find<NetworkAdminManager>().CmdGatherPlayersToAdmin(),
+            (_, _) => Search.ByName("Far")!.Transform.Position.Length() < 10,
+            Before: room => AdministrationTest.EnterFarAway(room, "Far").OnServer.SceneObject.Name = "Far"),
+        ["reset of poses"] = new(Right.Administer,
+            eve => eve.Find<RoomResetManager>().ResetRoom(),
+            (server, _) => server.Box().LocalScale.X == 1,
+            Scene: () => Things.AddBox(),
+            Before: room => room.Server.Box().LocalScale *= 2),
         ["removal mode"] = new(Right.Administer,
             eve => eve.Find<NetworkThrowableManager>().MarkAsDestroy(eve.Find<NetworkThrowableObject>()),
             (server, _) => server.Find<NetworkThrowableObject>().CurrentMode == NetworkThrowableObject.RemovalMode.Destroy,
@@ -91,7 +106,6 @@ public class RightsTest
         ["TV, at the helper"] = AtTheHelper(Right.ControlTv, RoomPermissionHelper.ServerConnectionCanControlTv),
 
         ["sky, at the helper"] = AtTheHelper(Right.Theme, RoomPermissionHelper.ServerConnectionCanSetTheme),
-        ["administration, at the helper"] = AtTheHelper(Right.Administer, RoomPermissionHelper.ConnectionIsRoomAdmin),
     };
 
     public static TheoryData<string> ActNames => [.. Acts.Keys];
@@ -139,6 +153,7 @@ public class RightsTest
             AddSettings(Withholding(withheld ? act.Needs : null));
             act.Scene?.Invoke();
         });
+        act.Before?.Invoke(room);
         var eve = room.Enter("Eve", act.Device, admin);
         var isOffered = eve.Do(() => IsOffered(act.Needs));
 
@@ -174,8 +189,16 @@ public class RightsTest
         allowSetTheme = right != Right.Theme,
     };
 
-    private static void AddSettings(RoomContentPermissions permissions) =>
-        new SceneObject("Rules").Add<KovraRoomSettings>(rules => rules.contentPermissions = permissions);
+    private static void AddSettings(RoomContentPermissions permissions) => new SceneObject("Rules").Add<KovraRoomSettings>(rules =>
+    {
+        rules.contentPermissions = permissions;
+        rules.enableAdminGatherTeleport = true;
+    });
+
+    private static Act Administering(Action<NetworkAdminManager> send, Func<RoomPeer, bool> happened) => new(Right.Administer,
+        eve => send(eve.Find<NetworkAdminManager>()),
+        (server, _) => happened(server),
+        Scene: () => Things.AddBox().Find<SharedBody>()!.Floats = true);
 
     private static Act Taking<T>(Action<T> ask) where T : NetworkComponent, new() => new(Right.Grab,
         eve => ask(eve.Find<T>()),

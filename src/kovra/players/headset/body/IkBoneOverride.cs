@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kovra.Engine;
+using Kovra.Stickers;
 
 /// <summary>
 /// Copies the networked bones of a headset's player onto the avatar that is seen, after its clips have played. A weight of 0
@@ -43,6 +44,11 @@ public sealed class IkBoneOverride : Behaviour
 
     private readonly Dictionary<int, float> boneWeightLookup = [];
     private Animator? animator;
+    private PlayerStickerHandler? _stickers;
+    private bool[] _isArm = [];
+
+    /// <summary>An emote takes the arms. Head, trunk and legs go on following their person, who may be sitting.</summary>
+    private float _armWeight = 1;
     private bool isInitialized;
     private bool _toldMismatch;
 
@@ -90,10 +96,12 @@ public sealed class IkBoneOverride : Behaviour
         currentBlendWeight = useSmoothBlend
             ? Scalars.Towards(currentBlendWeight, globalBlendWeight, blendSpeed * Time.Delta)
             : globalBlendWeight;
+        _armWeight = Scalars.Towards(_armWeight, _stickers is { IsLocomotionBlocked: true } ? 0 : 1, blendSpeed * Time.Delta);
         var sources = NetworkPlayerRig!.bones;
         for (var i = 0; i < Math.Min(sources.Count, targetBones.Count); i++)
         {
             var weight = Math.Min(boneWeightLookup.GetValueOrDefault(i, 1) * currentBlendWeight, 1);
+            if (i < _isArm.Length && _isArm[i]) weight *= _armWeight;
             if (weight > 0 && sources[i].Exists() && targetBones[i].Exists())
                 Blend(sources[i], targetBones[i], weight, i == 0 ? FarthestHips : LongestBone);
         }
@@ -112,6 +120,8 @@ public sealed class IkBoneOverride : Behaviour
             return;
         }
         RebuildLookup();
+        _stickers = rig.Find<PlayerStickerHandler>();
+        _isArm = [.. targetBones.Select(bone => bone.Exists() && (bone.Name.EndsWith("Arm") || bone.Name.EndsWith("Hand")))];
         isInitialized = true;
         Log.Info($"[IkBoneOverride] Initialized. Bones: {targetBones.Count}");
     }

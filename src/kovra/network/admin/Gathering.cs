@@ -1,0 +1,103 @@
+using System.Numerics;
+using Kovra.Engine;
+using Kovra.Netcode;
+
+namespace Kovra.UI;
+
+/// <summary>One call of an admin, on the server: brings those who are far away, a few at a time, and reports how far it is.</summary>
+public sealed class Gathering
+{
+    public const string Begun = "Gathering {0} player(s)...";
+    public const string UnderWay = "Teleported {0}/{1} player(s)...";
+    public const string Complete = "Gather complete — teleported {0}/{1} player(s).";
+
+    private const float GatherGroundCastHeight = 25, GatherGroundNormalMinY = 0.55f, GatherPlayerClearance = 0.5f;
+    private const int GatherGroundSampleAttempts = 8;
+    private const float EyeHeight = 1.6f;
+    private const int MostHitsOnTheWay = 16;
+
+    private readonly NetworkAdminManager _manager;
+    private readonly NetworkConnection _admin;
+    private readonly NetworkBasePlayer[] _candidates;
+    private readonly float _radius, _interval;
+    private readonly int _batchSize;
+
+    public Gathering(NetworkAdminManager manager, NetworkConnection admin, KovraRoomSettings rules)
+    {
+        _manager = manager;
+        _admin = admin;
+        _radius = Math.Max(1, rules.adminGatherTeleportRadius);
+        _interval = Math.Max(0.5f, rules.adminGatherTeleportCooldown);
+        _batchSize = Math.Clamp(rules.adminGatherTeleportBatchSize, 1, 20);
+        var players = NetworkServer.Connections.Select(connection => connection.Player?.Find<NetworkBasePlayer>());
+        _candidates = [.. players.OfType<NetworkBasePlayer>().Where(IsFar)];
+        Random.Shared.Shuffle(_candidates);
+    }
+
+    public int Total => _candidates.Length;
+
+    public IEnumerator<Wait> Run()
+    {
+        _manager.TargetNotifyGatherResult(_admin, 0, Total, finished: false, string.Format(null, Begun, Total));
+        var teleported = 0;
+        for (var index = 0; _admin is { IsOpen: true, Player: { } host }; index += _batchSize)
+        {
+            var moved = _candidates.Skip(index).Take(_batchSize).Count(player => TryBring(player, host.Transform.Position));
+            teleported += moved;
+            var finished = index + _batchSize >= Total;
+            var message = string.Format(null, finished ? Complete : UnderWay, teleported, Total);
+            _manager.TargetNotifyGatherResult(_admin, teleported, Total, finished, message);
+            Log.Info($"[NetworkAdminManager] Gather batch: +{moved} ({teleported}/{Total}), finished={finished}.");
+            if (finished) yield break;
+            yield return Wait.Seconds(_interval);
+        }
+    }
+
+    /// <summary>The probe comes from above, so a roof has to be on the layer that rays ignore.</summary>
+    public static bool TrySampleGroundedPointNear(Vector3 center, float radius, out Vector3 point)
+    {
+        for (var attempt = 0; attempt < GatherGroundSampleAttempts; attempt++)
+        {
+            var sample = center + RandomOnDisc(radius);
+            var probe = new Ray(sample + Vector3.UnitY * GatherGroundCastHeight, -Vector3.UnitY);
+            if (!Physics.RayCast(probe, out var hit, 2 * GatherGroundCastHeight) || hit.Normal.Y < GatherGroundNormalMinY) continue;
+            if (IsPlayer(hit) || IsBehindWall(sample, center)) continue;
+            point = hit.Point + Vector3.UnitY * GatherPlayerClearance;
+            return true;
+        }
+        point = center;
+        return false;
+    }
+
+    private bool IsFar(NetworkBasePlayer player) =>
+        ((player.Transform.Position - _admin.Player!.Transform.Position) with { Y = 0 }).LengthSquared() > _radius * _radius;
+
+    private bool TryBring(NetworkBasePlayer player, Vector3 center)
+    {
+        if (!player.Exists() || player.Owner == null) return false;
+        // Or they would sit in the air, and their seat stay taken. Locked seats keep their people.
+        player.networkSit?.ReleaseSit(player.Owner);
+        if (player.networkSit != null) return false;
+        if (!TrySampleGroundedPointNear(center, _radius, out var point))
+            point = center + RandomOnDisc(_radius) + Vector3.UnitY * GatherPlayerClearance;
+        player.ServerTeleportTo(point.X, point.Y, point.Z, applyYaw: false, 0);
+        return true;
+    }
+
+    // Beside an admin who stands at a wall, half of the disc is outside the room.
+    private static bool IsBehindWall(Vector3 sample, Vector3 center)
+    {
+        var way = sample - center;
+        var sight = new Ray(center + Vector3.UnitY * EyeHeight, way.Normalized());
+        var hits = new RayHit[MostHitsOnTheWay];
+        return !hits.Take(Physics.RayCastAll(sight, hits, way.Length(), Layers.All)).All(IsPlayer);
+    }
+
+    private static bool IsPlayer(RayHit hit) => hit.SceneObject.FindInParents<NetworkBasePlayer>() != null;
+
+    private static Vector3 RandomOnDisc(float radius)
+    {
+        var (sin, cos) = MathF.SinCos(Random.Shared.NextSingle() * MathF.Tau);
+        return new Vector3(cos, 0, sin) * radius * MathF.Sqrt(Random.Shared.NextSingle());
+    }
+}

@@ -1,0 +1,38 @@
+namespace Kovra.Launcher;
+
+/// <summary>Mina, who hosts the Garden, gathers Jonas, resets the room and waves.</summary>
+internal static class HostChapter
+{
+    public static void Play(Tour tour)
+    {
+        tour.Meet(DemoSpace.Garden);
+        var (mina, jonas) = (tour.Mina, tour.Jonas);
+        var (hers, his) = (Visitor.Player(1), Visitor.Player(2));
+        jonas.LookAt(his, hers);
+        for (var step = 0; step < 20 && Distance() < 6; step++) jonas.Do("tap", new { key = "S", seconds = 0.3 });
+        jonas.Wait(0.5);
+
+        mina.Do("tap", new { key = "T" });
+        mina.Click("App_Settings");
+        mina.Click("Tab_Admin");
+        mina.Click("Button_Gather");
+        mina.WaitUntil("Admin/Result", "Label", "Text", "Gather complete — teleported 1/1 player(s).");
+        tour.Show(mina, "gathered", "Mina has gathered Jonas");
+        if (Distance() > 5) throw new LaunchException("Jonas was gathered, but is still far from Mina.");
+        mina.Click("Button_Reset");
+        tour.Show(mina, "reset", "She has reset the room");
+
+        jonas.LookAt(his, hers, degreesDown: 0);
+        mina.Click("Button_Stickers");
+        mina.Wait(0.5);
+        mina.Click("StickerBtn_Wave");
+        tour.Show(jonas, "wave", "She waves");
+        mina.Wait(1);
+        mina.Click("StickerBtn_Heart");
+        tour.Show(jonas, "heart", "And sends a heart");
+        mina.Click("Button_Home");
+        mina.Do("tap", new { key = "T" });
+
+        float Distance() => (jonas.PlaceOf(his) - jonas.PlaceOf(hers)).Length();
+    }
+}

@@ -1,0 +1,150 @@
+using System.Numerics;
+using Kovra.Engine;
+using Kovra.Tests.Interaction;
+using Kovra.Tests.Media;
+using Kovra.Tests.Scripting;
+using Kovra.UI;
+
+namespace Kovra.Tests.Network;
+
+public class AdministrationTest
+{
+    [Theory, InlineData(DeviceKind.Desktop), InlineData(DeviceKind.Phone), InlineData(DeviceKind.Headset)]
+    public void A_held_thing_is_locked_reset_and_deleted_for_its_holder_and_for_those_who_come_later(DeviceKind device)
+    {
+        using var room = new TestRoom(scene: () => Things.AddBox());
+        var mina = Holder.Enter(room, device);
+        var host = EnterFarAway(room, "Host", admin: true);
+        TakeAway();
+        Ask(room, host, admin => admin.RequestToggleLock());
+        var late = EnterFarAway(room, "Late");
+        Assert.False(mina.Owns || mina.IsHolding);
+        Things.AssertSameForAll(room.Server, mina.Person, host, late);
+        Assert.All([room.Server, mina.Person, late], peer => Assert.False(peer.Box().Find<Collider>()!.Enabled));
+
+        Ask(room, host, admin => admin.RequestToggleLock());
+        Assert.True(late.Box().Find<Collider>()!.Enabled && room.Server.Box().Position.Y > 1);
+        if (device == DeviceKind.Headset) mina.LetGo();
+        TakeAway();
+        Ask(room, host, admin => admin.RequestResetScene());
+        Assert.False(mina.Owns || mina.IsHolding);
+        Near.Equal(Things.Start, room.Server.Box().Position, 0.03f);
+        Things.AssertSameForAll(room.Server, mina.Person, host, late, EnterFarAway(room, "Later"));
+
+        if (device == DeviceKind.Headset) mina.LetGo();
+        mina.Person.Player.ApplyTeleport(mina.Person.Position, applyYaw: true, 0);
+        room.Frames(2);
+        mina.Take();
+        Ask(room, host, admin => admin.RequestDeleteAll());
+        Ask(room, host, admin => admin.RequestResetScene());
+        Assert.False(mina.Person.Player.IsGrabbing);
+        Assert.All([room.Server, mina.Person, late, room.Enter("Last")], peer => Assert.Null(peer.Do(() => Search.ByName("Box"))));
+
+        void TakeAway()
+        {
+            mina.Take();
+            mina.Carry();
+            room.Seconds(0.3f);
+        }
+    }
+
+    [Fact]
+    public void People_are_gathered_in_batches_and_a_second_call_has_to_wait()
+    {
+        using var room = new TestRoom(scene: () => new SceneObject("Rules").Add<KovraRoomSettings>(rules =>
+        {
+            rules.enableAdminGatherTeleport = true;
+            rules.adminGatherTeleportRadius = 3;
+            rules.adminGatherTeleportBatchSize = 0;
+        }));
+        var host = room.Enter("Host", admin: true);
+        Person[] guests = [EnterFarAway(room, "Mina"), EnterFarAway(room, "Jonas"), EnterFarAway(room, "Leyla")];
+        Ask(room, host, admin => admin.RequestGatherPlayersToAdmin());
+        Ask(room, host, admin => admin.RequestGatherPlayersToAdmin());
+        var first = Assert.Single(guests, guest => IsNear(guest, host));
+
+        var waiting = guests.Except([first]).ToList();
+        waiting[0].Leave();
+        room.Seconds(4);
+        Assert.True(IsNear(waiting[1], host) && room.Logged("(2/3), finished=True"));
+    }
+
+    [Theory, InlineData(DeviceKind.Desktop), InlineData(DeviceKind.Phone), InlineData(DeviceKind.Headset)]
+    public void Who_sits_is_gathered_onto_their_feet_and_leaves_the_seat_free(DeviceKind device)
+    {
+        using var room = new TestRoom(room: "Atrium");
+        var host = room.Enter("Host", admin: true);
+        var mina = room.Enter("Mina", device);
+        var seat = mina.Find<NetworkSitsManager>().sits.MaxBy(seat => Vector3.Distance(seat.Transform.Position, host.Position))!;
+        for (var time = 0; time < 2; time++)
+        {
+            mina.Do(seat.Sit);
+            room.Seconds(0.6f);
+            Assert.False(IsNear(mina, host));
+            Ask(room, host, admin => admin.RequestGatherPlayersToAdmin());
+            Assert.True(IsNear(mina, host));
+            Assert.False(seat.HasOwner || mina.Player.networkSit != null);
+        }
+    }
+
+    [Fact]
+    public void Nobody_is_set_down_beyond_the_fence_of_the_garden()
+    {
+        using var room = new TestRoom(room: "Garden");
+        var points = Enumerable.Range(0, 200).Select(attempt =>
+            room.Server.Do(() => Gathering.TrySampleGroundedPointNear(new Vector3(17, 0, 0), 4, out var point) ? point : default));
+        Assert.InRange(points.Max(point => (point with { Y = 0 }).Length()), 16, 18.1f);
+    }
+
+    [Fact]
+    public void A_reset_tells_the_scripts_of_the_server_and_of_each_client()
+    {
+        using var scripts = new ScriptFolder("Floor", ("reset.lua", """
+            heard = ""
+            function CmdServerRandomizeRoom() heard = heard .. "shuffle" end
+            function CmdResetRoom() heard = heard .. "reset" end
+            """));
+        using var room = Scripts.RoomWith(scripts);
+        var host = room.Enter("Host", admin: true);
+        Ask(room, host, admin => admin.RequestResetScene());
+        Assert.Equal(("shuffle", "reset"), (room.Server.Run("return heard"), host.Run("return heard")));
+    }
+
+    [Fact]
+    public void The_screen_is_cleared_by_a_reset_and_when_the_last_one_has_left()
+    {
+        using var room = new TestRoom(scene: () => MediaKit.AddTv());
+        var host = room.Enter("Host", admin: true);
+        var mina = room.Enter();
+        Cast();
+        Ask(room, host, admin => admin.RequestResetScene());
+        Assert.Empty(mina.Pdf().pdfUrl ?? "");
+
+        Cast();
+        host.Leave();
+        Assert.NotEmpty(room.Server.Pdf().pdfUrl ?? "");
+        mina.Leave();
+        Assert.Empty(room.Server.Pdf().pdfUrl ?? "");
+
+        void Cast()
+        {
+            host.Pdf().CmdSetPdf("demo-sample.pdf", 3);
+            room.Until(() => mina.Pdf().pdfUrl is { Length: > 0 });
+        }
+    }
+
+    internal static Person EnterFarAway(TestRoom room, string name, bool admin = false)
+    {
+        var person = room.Enter(name, admin: admin);
+        RealmsTest.Go(room, person, new Vector3(12, 0.05f, name.Length));
+        return person;
+    }
+
+    private static void Ask(TestRoom room, Person host, Action<NetworkAdminManager> request)
+    {
+        request(host.Find<NetworkAdminManager>());
+        room.Seconds(0.6f);
+    }
+
+    private static bool IsNear(Person guest, Person host) => Vector3.Distance(guest.SeenBy(host).Transform.Position, host.Position) < 3.6f;
+}

@@ -1,0 +1,94 @@
+using Kovra.Engine;
+using Kovra.Tests.Interaction;
+using Kovra.Tests.Network;
+using Kovra.UI;
+
+namespace Kovra.Tests.Tablets;
+
+public class TabletSettingsTest
+{
+    [Theory, InlineData(DeviceKind.Desktop), InlineData(DeviceKind.Phone), InlineData(DeviceKind.Headset)]
+    public void A_host_changes_settings_and_runs_the_room_from_each_kind_of_device(DeviceKind device)
+    {
+        using var room = new TestRoom(scene: AddRoom);
+        AdministrationTest.EnterFarAway(room, "Jonas").TakeOutTablet();
+        var host = room.Enter("Host", device, admin: true, settings: usual => usual with { Microphones = "Desk=440;Clip=300" });
+        OpenSettings(room, host);
+        Choose("MicrophoneChoice", "Clip");
+        host.Press("Tab_Video");
+        Choose("FrameRateChoice", "90 FPS");
+        Assert.Equal(("Clip", 90), host.Do(() => (ClientSessionManager.MicrophoneDevice, ClientSessionManager.TargetFrameRate)));
+        host.Press("Tab_Status");
+        Assert.True(host.Reads("Users: 2/100"));
+
+        host.Press("Tab_Admin");
+        Expect("Button_Lock", "Unlock All Objects");
+        Assert.True(room.Server.Find<NetworkAdminManager>().ObjectsAreLocked);
+        Expect("Button_Gather", "Gather complete — teleported 1/1 player(s).");
+        Expect("Button_Gather", "All players are already nearby.");
+        Expect("Button_Reset", "Room reset complete (1 object(s) restored).");
+        Expect("Button_DeleteAll", "Deleted 1 grabbable object(s) across all clients.");
+
+        void Choose(string list, string option)
+        {
+            host.Press(list);
+            host.Press(option);
+        }
+
+        void Expect(string button, string text)
+        {
+            host.Press(button);
+            room.Seconds(0.6f);
+            Assert.True(host.Reads(text), text);
+        }
+    }
+
+    [Fact]
+    public void A_guest_on_a_phone_can_choose_the_earpiece_but_not_open_the_admin_tab()
+    {
+        using var room = new TestRoom();
+        var mina = room.Enter("Mina", DeviceKind.Phone);
+        OpenSettings(room, mina);
+        mina.OnTablet<Dropdown>("OutputChoice").Value = 2;
+        Assert.True(room.Logged("setSpeakerphoneOn(False)") && room.Logged("setMode(2)"));
+        Assert.False(mina.OnTablet<Button>("Tab_Admin").Interactable);
+        mina.SaveTabletPicture("settings of a guest");
+    }
+
+    [Theory, InlineData("en", "Gather complete"), InlineData("fa", "1 نفر از 1 نفر")]
+    public void Every_tab_and_the_answers_of_the_server_are_shown_in_the_users_language(string language, string answer)
+    {
+        using var room = new TestRoom(scene: AddRoom);
+        AdministrationTest.EnterFarAway(room, "Jonas");
+        var host = room.Enter("Host", admin: true);
+        host.Do(() => LocalizationManager.Load(language));
+        OpenSettings(room, host);
+        host.Press("Tab_Admin");
+        host.Press("Button_Gather");
+        room.Until(() => host.Reads(answer), mostSeconds: 2);
+        foreach (var button in (string[])["Tab_Audio", "Tab_Video", "Tab_Admin", "Tab_Status", "Tab_Help", "Tab_About", "Button_Stickers"])
+        {
+            host.Press(button);
+            room.Seconds(0.6f);
+            host.SaveTabletPicture($"{language} {button}");
+        }
+    }
+
+    [Theory]
+    [InlineData(0, "0 B"), InlineData(1023, "1023 B"), InlineData(1536, "1.5 KB")]
+    [InlineData(1 << 20, "1.0 MB"), InlineData(1 << 30, "1.00 GB")]
+    public void Sizes_are_written_in_the_largest_unit(long bytes, string text) => Assert.Equal(text, TabletStatusLines.FormatBytes(bytes));
+
+    private static void AddRoom()
+    {
+        new SceneObject("Rules").Add<KovraRoomSettings>(rules => rules.enableAdminGatherTeleport = true).adminGatherTeleportRadius = 5;
+        Things.AddBox(x: -3);
+    }
+
+    private static void OpenSettings(TestRoom room, Person person)
+    {
+        person.TakeOutTablet();
+        person.OpenApp("Settings");
+        room.Frames(2);
+    }
+}
