@@ -19,9 +19,9 @@ public static class Desk
     {
         if (NobodyIsThere)
         {
-            Say("This machine has no display, so two demo people take the tour for you.");
+            Say("This machine has no display, so two demo people walk the main road for you; \"./run tour\" shows all the rest.");
             Say("To steer Kovra yourself here, see docs/pilot.md: KOVRA_PILOT=1 ./run");
-            return Tour.Take();
+            return Tour.Take("lobby", "atrium");
         }
         using var claim = Claim("servers");
         if (claim == null) return Join(device);

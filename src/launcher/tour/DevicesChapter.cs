@@ -12,8 +12,7 @@ internal static class DevicesChapter
 
     public static void Play(Tour tour)
     {
-        // Servers of its own, because the two people of the other chapters have their desktops open.
-        using var stage = new Rehearsal("tour/devices");
+        var stage = tour.Stage;
         var mina = stage.Open(DemoPerson.Mina);
         var jonas = stage.Open(DemoPerson.Jonas, ("KOVRA_DEVICE", "Phone"));
         var sara = stage.Open(DemoPerson.Sara, ("KOVRA_DEVICE", "Headset"));

@@ -1,10 +1,11 @@
 namespace Kovra.Launcher;
 
-/// <summary>From the first screen to the list of spaces. It has to be the first chapter: later on, Mina is signed in.</summary>
+/// <summary>From the first screen to the list of spaces.</summary>
 internal static class LobbyChapter
 {
     public static void Play(Tour tour)
     {
+        Console.Error.WriteLine($"\n{tour.Stage.Servers.Accounts}\n");
         var mina = tour.Mina;
         mina.WaitFor("AuthPanel");
         tour.Show(mina, "sign-in", "The first screen");

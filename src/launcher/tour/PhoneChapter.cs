@@ -9,8 +9,7 @@ internal static class PhoneChapter
 
     public static void Play(Tour tour)
     {
-        using var stage = new Rehearsal("tour/phone");
-        var sara = stage.Open(DemoPerson.Sara, ("KOVRA_DEVICE", "Phone"));
+        var sara = tour.Stage.Open(DemoPerson.Sara, ("KOVRA_DEVICE", "Phone"));
         var fingers = new Fingers(sara);
         Enter(tour, sara, fingers);
         tour.Show(sara, "arrival", "She has arrived");

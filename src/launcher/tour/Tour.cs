@@ -3,7 +3,7 @@ namespace Kovra.Launcher;
 /// <summary>Kovra without anybody at the keys: demo people use it, chapter by chapter, and pictures show what they saw.</summary>
 public sealed class Tour : IDisposable
 {
-    /// <summary>One line and one file for each subject. A chapter begins with <see cref="Meet"/>, and so can be taken alone.</summary>
+    /// <summary>One line and one file for each subject. Each chapter has servers and people of its own, so none leans on another.</summary>
     private static readonly (string Name, Action<Tour> Play)[] Chapters =
     [
         ("lobby", LobbyChapter.Play),
@@ -26,15 +26,14 @@ public sealed class Tour : IDisposable
     ];
 
     private readonly Dictionary<DemoPerson, Visitor> _visitors = [];
-    private string _chapter = "";
     private int _pictures;
 
-    private Tour() { }
+    private Tour(string chapter) => Stage = new Rehearsal(Path.Combine("tour", chapter));
 
     /// <summary>For what a chapter needs beyond its two people: the servers, or a visitor with another kind of device.</summary>
-    public Rehearsal Stage { get; } = new("tour");
+    public Rehearsal Stage { get; }
 
-    /// <summary>Her window opens when a chapter first needs it, and stays for those that follow.</summary>
+    /// <summary>Her window opens when the chapter first needs it.</summary>
     public Visitor Mina => VisitorOf(DemoPerson.Mina);
 
     public Visitor Jonas => VisitorOf(DemoPerson.Jonas);
@@ -47,15 +46,21 @@ public sealed class Tour : IDisposable
         if (names.Except(known).FirstOrDefault() is { } unknown)
             throw new LaunchException($"The tour has no chapter \"{unknown}\". It has: {string.Join(", ", known)}.");
 
-        using var tour = new Tour();
-        Console.Error.WriteLine($"\n{tour.Stage.Servers.Accounts}\n");
+        var failed = new List<string>();
         foreach (var (name, play) in names.Length == 0 ? Chapters : all.Where(chapter => names.Contains(chapter.Name)))
         {
-            tour._chapter = name;
-            tour._pictures = 0;
-            play(tour);
+            try
+            {
+                using var tour = new Tour(name);
+                play(tour);
+            }
+            catch (LaunchException failure)
+            {
+                Console.Error.WriteLine(failure.Message);
+                failed.Add(name);
+            }
         }
-        return 0;
+        return failed.Count == 0 ? 0 : throw new LaunchException($"These chapters failed: {string.Join(", ", failed)}.");
     }
 
     /// <summary>
@@ -73,12 +78,12 @@ public sealed class Tour : IDisposable
         jonas.WaitForAvatar(Visitor.Player(1), DemoPerson.Mina.Avatar);
     }
 
-    /// <summary>Saves what a visitor sees, as CHAPTER-NUMBER-NAME.png.</summary>
+    /// <summary>Saves what a visitor sees, as NUMBER-NAME.png in the chapter's folder.</summary>
     public void Show(Visitor visitor, string name, string caption)
     {
         // For pictures that fade in, and eyes that get used to the light.
         visitor.Wait(1);
-        var file = Path.Combine(Stage.Folder, $"{_chapter}-{++_pictures}-{name}.png");
+        var file = Path.Combine(Stage.Folder, $"{++_pictures}-{name}.png");
         Console.WriteLine($"{caption + ":",-34} {visitor.SavePicture(file)}");
     }
 
