@@ -60,6 +60,15 @@ public sealed class ParticleSystem : Renderer
     /// <summary>1 falls as things do, -0.1 rises like smoke.</summary>
     public float Gravity { get; set; }
 
+    /// <summary>How fast the air slows them: at 1, to about a third in a second.</summary>
+    public float Drag { get; set => field = Math.Max(value, 0); }
+
+    /// <summary>Above 0 they tumble like scraps of paper, and sway from side to side at about so many metres a second.</summary>
+    public float Flutter { get; set; }
+
+    /// <summary>Each particle takes one of these, which multiplies its colour.</summary>
+    public Color[] Palette { get; set; } = [];
+
     /// <summary>Particles stay behind when the object moves on; otherwise they go with it.</summary>
     public bool InWorld { get; set; }
 
@@ -112,7 +121,7 @@ public sealed class ParticleSystem : Renderer
         if (_isPaused) return;
         var seconds = SceneObject.World.Clock.Delta;
         var down = new Vector3(0, -9.81f * Gravity, 0);
-        _swarm.Move(seconds, InWorld ? down : Transform.ToLocalDirection(down), Size.Most);
+        _swarm.Move(seconds, InWorld ? down : Transform.ToLocalDirection(down), Drag, Size.Most + Flutter);
         if (IsGivingOut) GiveOut(seconds);
     }
 
@@ -126,10 +135,24 @@ public sealed class ParticleSystem : Renderer
         foreach (ref readonly var particle in _swarm.All)
         {
             var age = particle.Age / particle.Lifetime;
-            _sprites.Add(Vector3.Transform(particle.Place, toWorld), particle.Size * (SizeOverLife?.Evaluate(age) ?? 1),
-                Color * (ColorOverLife?.Evaluate(age) ?? Color.White));
+            var place = Vector3.Transform(particle.Place, toWorld);
+            var size = particle.Size * (SizeOverLife?.Evaluate(age) ?? 1);
+            var color = Color * (ColorOverLife?.Evaluate(age) ?? Color.White);
+            if (Palette.Length > 0) color *= Palette[(int)(particle.Seed * 1000) % Palette.Length];
+            if (Flutter > 0) AddScrap(particle, place, size, color);
+            else _sprites.Add(place, size, color);
         }
         _sprites.Finish();
+    }
+
+    private void AddScrap(in Particle particle, Vector3 place, float size, Color color)
+    {
+        var radiansPerSecond = 3 + 4 * particle.Seed;
+        var phase = particle.Seed * 100 + particle.Age * radiansPerSecond;
+        var sway = new Vector3(MathF.Sin(phase), 0, MathF.Cos(phase * 0.8f)) * (Flutter / radiansPerSecond * MathF.Min(particle.Age, 1));
+        var facing = MathF.Abs(MathF.Cos(phase * 1.7f));
+        var shaded = (color * (0.7f + 0.3f * facing)).WithAlpha(color.A);
+        _sprites.AddTurned(place + sway, size, shaded, phase * (particle.Seed - 0.5f), 0.1f + 0.55f * facing);
     }
 
     private void GiveOut(float seconds)
@@ -157,6 +180,7 @@ public sealed class ParticleSystem : Renderer
             Place = InWorld ? Transform.ToWorldPoint(place) : place,
             Velocity = InWorld ? Transform.ToWorldDirection(velocity) : velocity,
             Size = Size.Pick(),
+            Seed = Random.Shared.NextSingle(),
             Lifetime = MathF.Max(Lifetime.Pick(), 0.001f),
         };
     }

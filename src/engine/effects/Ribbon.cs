@@ -23,6 +23,9 @@ internal sealed class Ribbon
     public int CapPoints { get; set; }
     public int CornerPoints { get; set; }
 
+    /// <summary>Metres. Ends and corners get fewer points, or none, where they are then off by no more.</summary>
+    public float Tolerance { get; set; }
+
     public void Make(Camera camera, ReadOnlySpan<Vector3> points, bool closed, float startWidth, float endWidth, Gradient colors)
     {
         _seenBy = camera;
@@ -83,29 +86,37 @@ internal sealed class Ribbon
     private void AddCorner(Vector3 point, Vector3 before, Vector3 after, float way)
     {
         var bend = Vector3.Dot(before, after);
-        if (CornerPoints == 0 || bend > NearlyStraight)
+        var radius = WidthAt(way) / 2;
+        var tipOfMiter = radius / MathF.Sqrt(MathF.Max((1 + bend) / 2, 1e-6f)) - radius;
+        if (CornerPoints == 0 || bend > NearlyStraight || tipOfMiter < Tolerance)
         {
             // Wider in the bend, so that the band keeps its width on both sides of it.
             var middle = (before + after).Normalized();
             Add(point, middle == default ? after : middle / MathF.Max(Vector3.Dot(middle, after), 0.5f), way);
             return;
         }
-        for (var i = 0; i <= CornerPoints + 1; i++)
+        var steps = StepsFor(MathF.Acos(MathF.Max(bend, -1)), radius, CornerPoints + 1);
+        for (var i = 0; i <= steps; i++)
         {
-            var across = Vector3.Lerp(before, after, i / (CornerPoints + 1f)).Normalized();
+            var across = Vector3.Lerp(before, after, (float)i / steps).Normalized();
             Add(point, across == default ? after : across, way);
         }
     }
 
     private void AddCap(Vector3 point, Vector3 out_, Vector3 across, float way, bool outwards)
     {
-        for (var i = 0; i < CapPoints; i++)
+        var steps = StepsFor(MathF.PI / 2, WidthAt(way) / 2, CapPoints);
+        for (var i = 0; i < steps; i++)
         {
-            var share = outwards ? 1 - (i + 1f) / CapPoints : (float)i / CapPoints;
+            var share = outwards ? 1 - (i + 1f) / steps : (float)i / steps;
             var (wide, far) = MathF.SinCos(share * MathF.PI / 2);
             Add(point + out_ * far * WidthAt(way) / 2, across * wide, way);
         }
     }
+
+    /// <summary>A chord over an angle a lies about radius * a² / 8 within its arc.</summary>
+    private int StepsFor(float radians, float radius, int most) =>
+        Tolerance > 0 ? Math.Min(most, 1 + (int)(radians * MathF.Sqrt(radius / (8 * Tolerance)))) : most;
 
     private float WidthAt(float way) => Scalars.Lerp(_startWidth, _endWidth, way / _length);
 
@@ -145,6 +156,7 @@ internal sealed class Ribbon
             ReadOnlySpan<int> six = corner < 0 ? [0, 0, 0, 0, 0, 0] : [corner, corner + 2, corner + 1, corner + 1, corner + 2, corner + 3];
             six.CopyTo(triangles.AsSpan(i * 6));
         }
+        Mesh.IndicesInUse = Math.Max(_count - 1, 0) * 6;
         Mesh.RecalculateBounds();
         Mesh.MarkChanged();
     }

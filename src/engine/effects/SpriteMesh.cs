@@ -17,18 +17,14 @@ internal sealed class SpriteMesh
         _count = 0;
     }
 
-    public void Add(Vector3 middle, float size, Color color)
+    /// <summary>A scrap that has turned about the line of sight, and is seen at a slant: with a height from 0 to 1.</summary>
+    public void AddTurned(Vector3 middle, float size, Color color, float radians, float height)
     {
-        var first = _count * 4;
-        if (first == Mesh.Positions.Length) Grow();
-        var positions = Mesh.Positions;
-        positions[first] = middle + (-_right - _up) * size;
-        positions[first + 1] = middle + (-_right + _up) * size;
-        positions[first + 2] = middle + (_right + _up) * size;
-        positions[first + 3] = middle + (_right - _up) * size;
-        Mesh.Colors.AsSpan(first, 4).Fill(color);
-        _count++;
+        var (sin, cos) = MathF.SinCos(radians);
+        Add(middle, (_right * cos + _up * sin) * size, (_up * cos - _right * sin) * size * height, color);
     }
+
+    public void Add(Vector3 middle, float size, Color color) => Add(middle, _right * size, _up * size, color);
 
     public void Finish()
     {
@@ -36,6 +32,19 @@ internal sealed class SpriteMesh
         Mesh.Positions.AsSpan(_count * 4).Fill(_count > 0 ? Mesh.Positions[0] : default);
         Mesh.RecalculateBounds();
         Mesh.MarkChanged();
+    }
+
+    private void Add(Vector3 middle, Vector3 right, Vector3 up, Color color)
+    {
+        var first = _count * 4;
+        if (first == Mesh.Positions.Length) Grow();
+        var positions = Mesh.Positions;
+        positions[first] = middle - right - up;
+        positions[first + 1] = middle - right + up;
+        positions[first + 2] = middle + right + up;
+        positions[first + 3] = middle + right - up;
+        Mesh.Colors.AsSpan(first, 4).Fill(color);
+        _count++;
     }
 
     private void Grow()

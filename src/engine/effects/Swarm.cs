@@ -6,6 +6,9 @@ internal struct Particle
 {
     public Vector3 Place, Velocity;
     public float Size, Age, Lifetime;
+
+    /// <summary>0 to 1: what makes this one turn, sway and look different from the next.</summary>
+    public float Seed;
 }
 
 /// <summary>Particles in the air: they fly, fall and end.</summary>
@@ -27,8 +30,9 @@ internal sealed class Swarm
 
     public void Clear() => Count = 0;
 
-    public void Move(float seconds, Vector3 fall, float largest)
+    public void Move(float seconds, Vector3 fall, float drag, float largest)
     {
+        var kept = MathF.Exp(-drag * seconds);
         var (min, max) = (new Vector3(float.MaxValue), new Vector3(float.MinValue));
         for (var i = 0; i < Count; i++)
         {
@@ -40,7 +44,7 @@ internal sealed class Swarm
                 i--;
                 continue;
             }
-            particle.Velocity += fall * seconds;
+            particle.Velocity = particle.Velocity * kept + fall * seconds;
             particle.Place += particle.Velocity * seconds;
             (min, max) = (Vector3.Min(min, particle.Place), Vector3.Max(max, particle.Place));
         }

@@ -41,6 +41,9 @@ public sealed class Mesh : Asset
     /// <summary>Three indices for each triangle; one list for each material of the renderer.</summary>
     public int[][] Triangles { get; set; } = [];
 
+    /// <summary>For a mesh that is refilled without new arrays: only so many indices of a list are drawn. It gets no LODs.</summary>
+    internal int? IndicesInUse { get; set; }
+
     public BoneWeights[] BoneWeights { get; set; } = [];
 
     /// <summary>Takes a vertex from the mesh into the space of each bone, as they stood when the mesh was bound.</summary>

@@ -142,12 +142,12 @@ internal sealed unsafe class GpuMesh : GpuCopy
 
     private void UploadTriangles(Mesh mesh, int vertices, BufferUsageARB usage)
     {
-        (_uploadedIn, _simplifying) = (Gpu.Frame, null);
+        (_uploadedIn, _simplifying) = (Gpu.Frame, mesh.IndicesInUse == null ? null : NothingSimpler);
         if (_parts.Length != mesh.Triangles.Length) _parts = new Piece[mesh.Triangles.Length];
         var total = 0;
         for (var part = 0; part < _parts.Length; part++)
         {
-            var count = mesh.Triangles[part].Length / 3 * 3;
+            var count = Math.Min(mesh.Triangles[part].Length, mesh.IndicesInUse ?? int.MaxValue) / 3 * 3;
             // A driver may read anywhere for a vertex that does not exist.
             foreach (var index in mesh.Triangles[part])
             {
