@@ -98,9 +98,22 @@ internal sealed class Touches
     {
         var (bodyOfOne, bodyOfOther) = (one.Body, other.Body);
         if (bodyOfOne != null && bodyOfOne == bodyOfOther) return false;
+        // Hundreds of triggers in one place would be tracked pair by pair in every step, with nobody to tell.
+        if (one.IsTrigger && other.IsTrigger && !Listens(one) && !Listens(other)) return false;
         if (one is CharacterController && other.Transform.IsBelow(one.Transform)) return false;
         if (other is CharacterController && one.Transform.IsBelow(other.Transform)) return false;
         return bodyOfOne != null || bodyOfOther != null || one is CharacterController || other is CharacterController;
+    }
+
+    private static bool Listens(Collider collider) =>
+        Listens(collider.SceneObject) || collider.Body is { } body && Listens(body.SceneObject);
+
+    private static bool Listens(SceneObject thing)
+    {
+        var components = thing.ComponentList;
+        for (var i = 0; i < components.Count; i++)
+            if (components[i].Kind.Touches != 0) return true;
+        return false;
     }
 
     private static bool Overlap(Form one, Form other) => one is ConvexForm convex

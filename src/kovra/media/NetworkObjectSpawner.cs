@@ -103,7 +103,7 @@ public sealed partial class NetworkObjectSpawner : BoundedSpawner
 
     private Template? FindTemplate(string? name)
     {
-        var template = spawnableTemplates.Find(one => one != null && one.Name == name);
+        var template = spawnableTemplates.Find(one => one != null && one.Plan.Name == name);
         if (template == null) Log.Error($"❌ NetworkObjectSpawner: The template '{PeerText.OneLine(name)}' is not in the registered list.");
         return template;
     }

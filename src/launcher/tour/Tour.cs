@@ -11,6 +11,7 @@ public sealed class Tour : IDisposable
         ("atrium", AtriumChapter.Play),
         ("seats", SeatsChapter.Play),
         ("things", ThingsChapter.Play),
+        ("tools", ToolsChapter.Play),
         ("tablet", TabletChapter.Play),
         ("host", HostChapter.Play),
         ("realms", RealmsChapter.Play),

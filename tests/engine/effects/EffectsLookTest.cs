@@ -33,6 +33,24 @@ public sealed class EffectsLookTest
     }
 
     [Fact]
+    public void A_long_line_is_coarse_from_afar_and_gets_its_wiggles_back_from_near()
+    {
+        using var studio = new Studio();
+        var line = new SceneObject("Line").Add<LineRenderer>();
+        line.Points = [.. Enumerable.Range(-200, 401).Select(i => new Vector3(i / 100f, MathF.Cos(i * MathF.PI / 100) / 2, 5))];
+        line.SetWidth(0.3f, 0.3f);
+        studio.Camera.Transform.Position = new Vector3(0, 0, -200);
+        studio.Shoot();
+        var fromAfar = line.DrawnMesh!.IndicesInUse;
+
+        studio.Camera.Transform.Position = default;
+        var picture = studio.Shoot("long line");
+        foreach (var (x, y) in new[] { (80, 37), (64, 53), (96, 53), (88, 45) }) Studio.Same(Color.White, picture, x, y, 0.1f);
+        Studio.Same(Color.Black, picture, 80, 53);
+        Assert.InRange(line.DrawnMesh.IndicesInUse!.Value, fromAfar!.Value + 1, 40 * 6);
+    }
+
+    [Fact]
     public void A_closed_line_keeps_its_width_around_corners()
     {
         using var studio = new Studio();

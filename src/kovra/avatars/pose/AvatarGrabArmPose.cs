@@ -33,6 +33,9 @@ public sealed class AvatarGrabArmPose : Behaviour
     [NotInScenes] public Transform? ElbowPoseTarget => elbowPoseTarget;
     [NotInScenes] public Transform? HandReachTarget => handReachTarget;
 
+    /// <summary>The bone of the avatar that is worn, if any.</summary>
+    public Transform? Hand => _hand.OrNone();
+
     private ArmPose Pose
     {
         get => new(RotationOf(_upperArm), RotationOf(_forearm), RotationOf(_hand));

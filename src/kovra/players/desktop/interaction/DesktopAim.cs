@@ -23,7 +23,7 @@ public sealed class DesktopAim : Behaviour
         var aims = !isIn360View && !_hand.IsHoldingObject && !WindowsInputGate.IsWorldInputBlocked(player);
         dot?.ActiveSelf = aims;
 
-        var click = (aims ? FindClickable(_hand, player) : null, language);
+        var click = (aims && !_hand.HasPenOut ? FindClickable(_hand, player) : null, language);
         if (click != _clickShown) ShowClick(click.Item1);
         _clickShown = click;
 

@@ -24,6 +24,7 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
     private SceneObject? currentInteractableObject;
     private SceneObject? currentGrabbableObject;
     private Windows_IGrabbable? activeGrabbedObject;
+    private DrawLineController? _pen;
     private double _grabTime;
     private bool _wasHandedOver;
 
@@ -39,6 +40,9 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
     [NotInScenes] public Windows_IGrabbable? currentGrabbable { get; private set; }
 
     public bool IsHoldingObject => activeGrabbedObject != null;
+
+    /// <summary>The left button then draws. It would also pick up the stroke before, which hangs within reach.</summary>
+    public bool HasPenOut => _pen is { IsDrawingModeEnabled: true };
     public Template? DestroyEffectTemplate => destroyEffectTemplate;
 
     [Command] public partial void CmdDestroyObject(NetworkObject? target);
@@ -93,6 +97,7 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
             Enabled = false;
             return;
         }
+        _pen = SceneObject.FindInChildren<DrawLineController>();
         CalculateLayerMasks();
         ObjectDestroyVfx.Register(destroyEffectTemplate);
     }
@@ -109,7 +114,7 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
         }
         Hover(RaycastBestTarget());
         if (WindowsInputGate.IsWorldInputBlocked(characterController)) return;
-        if (Input.MouseWentDown(LeftButton))
+        if (Input.MouseWentDown(LeftButton) && !HasPenOut)
         {
             TryInteract();
             TryGrab();

@@ -9,6 +9,9 @@ public sealed class PhoneHints : Behaviour
 
     public SceneObject? walkHint, lookHint;
 
+    /// <summary>Comes and goes with the hint on looking, since the laser is aimed that way.</summary>
+    public SceneObject? toolsHint;
+
     private float? _firstYaw;
     private bool _hasWalked;
     private bool _hasLooked;
@@ -30,5 +33,6 @@ public sealed class PhoneHints : Behaviour
         }
         walkHint?.ActiveSelf = !_hasWalked && player is { IsTabletVisible: false, networkSit: null };
         lookHint?.ActiveSelf = !_hasLooked && player is { IsTabletVisible: false };
+        toolsHint?.ActiveSelf = lookHint is { ActiveSelf: true } && RoomPermissionHelper.LocalUserCanUseLaser();
     }
 }

@@ -1,0 +1,22 @@
+using Kovra.Engine;
+
+/// <summary>The confetti button of the headset's menu.</summary>
+public sealed class Headset_ConfettiUI : HeadsetToolButton<Headset_ConfettiHandler>
+{
+    public Button? confettiButton;
+
+    protected override Button? Button => confettiButton;
+    protected override string FoundMessage => "Confetti handler found linked to local player";
+    protected override bool IsAllowed => RoomPermissionHelper.LocalUserCanUseConfetti();
+
+    public void ToggleConfettiTool()
+    {
+        if (!IsAllowed) return;
+        if (Handler == null) Log.Warning("Confetti handler not found");
+        Handler?.ToggleTool();
+    }
+
+    protected override bool IsOut(Headset_ConfettiHandler handler) => handler.isToolActive;
+
+    protected override void Toggle() => ToggleConfettiTool();
+}
