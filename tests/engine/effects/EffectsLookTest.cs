@@ -39,6 +39,7 @@ public sealed class EffectsLookTest
         var line = new SceneObject("Line").Add<LineRenderer>();
         line.Points = [.. Enumerable.Range(-200, 401).Select(i => new Vector3(i / 100f, MathF.Cos(i * MathF.PI / 100) / 2, 5))];
         line.SetWidth(0.3f, 0.3f);
+        studio.Camera.Orthographic = false;
         studio.Camera.Transform.Position = new Vector3(0, 0, -200);
         studio.Shoot();
         var fromAfar = line.DrawnMesh!.IndicesInUse;
