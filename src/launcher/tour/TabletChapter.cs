@@ -15,22 +15,22 @@ internal static class TabletChapter
         jonas.Do("tap", new { key = "T" });
         Open(jonas, "Camera");
         Open(mina, "Camera");
-        mina.Click("Header/Switch");
+        mina.Click("Switch");
         tour.Show(mina, "selfie", "Her camera shows herself");
         tour.Show(jonas, "camera", "His shows her with the tablet");
         PutAway(jonas);
 
-        mina.Click("Stage/Capture");
+        mina.Click("Capture");
         Open(mina, "Files");
         mina.Click("File_Screenshot");
         tour.Show(mina, "files", "The picture is among her files");
-        jonas.WaitFor("Image_Screenshot");
+        jonas.WaitFor("SharedImage");
 
         Open(mina, "Notes");
-        mina.Click("Desk/Words");
+        mina.Click("NoteText");
         mina.Type("Say cheese!");
         mina.Click("AddNote");
-        jonas.WaitFor("Note_Say cheese");
+        jonas.WaitFor("StickyNote");
         PutAway(mina);
         tour.Show(mina, "room", "Picture and note in the room");
     }

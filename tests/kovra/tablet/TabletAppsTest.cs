@@ -52,7 +52,7 @@ public sealed class TabletAppsTest
         mina.Press("AddNote");
         Look("notes empty");
         room.Seconds(4);
-        mina.Do(() => mina.OnTablet<TextField>("Words").Text = language == "fa" ? "ناهار ساعت دوازده" : "Lunch at noon?");
+        mina.Do(() => mina.OnTablet<TextField>("NoteText").Text = language == "fa" ? "ناهار ساعت دوازده" : "Lunch at noon?");
         mina.Press("Colour");
         mina.Press("Yellow");
         mina.Press("Colour");
@@ -134,7 +134,7 @@ public sealed class TabletAppsTest
         Assert.All(notes, note => Assert.Equal(new Color(0.8f, 0.8f, 1), note.background!.Color));
         Assert.All(notes, note => Assert.InRange(note.Transform.Position.Z, 0.4f, 0.75f));
         Assert.True(Vector3.Distance(notes[0].Transform.Position, notes[1].Transform.Position) > 0.2f);
-        Assert.Equal("", mina.OnTablet<TextField>("Words").Text);
+        Assert.Equal("", mina.OnTablet<TextField>("NoteText").Text);
     }
 
     [Fact]
@@ -176,7 +176,7 @@ public sealed class TabletAppsTest
     private static void WriteNote(Person person, string text)
     {
         person.OpenApp("Notes");
-        person.Do(() => person.OnTablet<TextField>("Words").Text = text);
+        person.Do(() => person.OnTablet<TextField>("NoteText").Text = text);
         person.Press("AddNote");
     }
 }

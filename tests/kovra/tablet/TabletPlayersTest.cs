@@ -85,6 +85,7 @@ public sealed class TabletPlayersTest : IDisposable
     public void A_guest_watches_alone_and_is_told_why()
     {
         var jonas = _place.Enter("Jonas", admin: false);
+        jonas.Do(() => new SceneObject("Rules").Add<KovraRoomSettings>());
         var slides = _place.OpenSlides(jonas);
         jonas.Press("Cast");
         Assert.True(jonas.Reads("Only hosts can cast"));

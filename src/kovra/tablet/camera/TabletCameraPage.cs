@@ -82,9 +82,9 @@ public sealed class TabletCameraPage : Behaviour
         var entry = new SpawnedCameraData(thing, thing.SceneObject.FindInChildren<Camera>(alsoInactive: true), row);
         entry.cameraComponent?.Display = UnseenDisplay;
         row.selectButton?.Text = $"{number}";
-        row.Setup(() => Select(entry), () => DeleteCamera(entry));
+        row.Setup(() => SelectDynamicCamera(entry), () => DeleteCamera(entry));
         activeCameras.Add(entry);
-        Select(entry);
+        SelectDynamicCamera(entry);
     }
 
     private void DeleteCamera(SpawnedCameraData entry)
@@ -93,11 +93,15 @@ public sealed class TabletCameraPage : Behaviour
         entry.uiElement.SceneObject.Destroy();
         Route(entry.cameraComponent, false);
         if (entry.sceneCameraObj.Exists()) _app?.CmdDestroyCamera(entry.sceneCameraObj);
-        Select(currentlySelectedCamera == entry ? activeCameras.FirstOrDefault() : currentlySelectedCamera);
+        if (currentlySelectedCamera != entry) return;
+        if (activeCameras is [var oldest, ..]) SelectDynamicCamera(oldest);
+        else SelectDefaultCamera();
     }
 
+    private void SelectDefaultCamera() => SelectDynamicCamera(null);
+
     /// <summary>Without an entry, the camera on the tablet's back.</summary>
-    private void Select(SpawnedCameraData? entry)
+    private void SelectDynamicCamera(SpawnedCameraData? entry)
     {
         currentlySelectedCamera = entry;
         isFrontActive = false;
