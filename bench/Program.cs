@@ -18,6 +18,7 @@ Subject[] subjects =
     new("characters", "[Guide|Host]", "from the end of a question to the first sound of its answer", CharactersBench.Run),
     new("video", "", "playing a 720p film", _ => VideoBench.Run()),
     new("tablet", "", "opening the tablet and its apps, and the tablets of a hundred others", _ => TabletBench.Run()),
+    new("media", "[ROOM]", "page turns, films, pictures, models, skies and the 360 view as they arrive", MediaBench.Run),
     new("scripts", "", "a room's Lua scripts in every frame", _ => ScriptsBench.Run()),
     new("netcode", "[PEOPLE SPEAKING SECONDS [lossy|narrow]]", "a server that passes on the poses and words of hundreds", RoomLoad.Run),
     new("flood", "[WORD]", "what honest guests feel of one who floods", words => FloodBench.Run(words.FirstOrDefault(""))),

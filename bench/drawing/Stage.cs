@@ -82,8 +82,13 @@ internal sealed class Stage : IDisposable
     public void SavePicture(string name)
     {
         _world.Step(FrameSeconds);
+        Save(Screen.Current.Capture()!, name);
+    }
+
+    public static void Save(Picture picture, string name)
+    {
         var folder = Directory.CreateDirectory(Path.Combine(AppContext.BaseDirectory, "..", "..", "..", "pictures"));
-        File.WriteAllBytes(Path.Combine(folder.FullName, $"{name}.jpg"), PictureFile.ToJpeg(Screen.Current.Capture()!, 88));
+        File.WriteAllBytes(Path.Combine(folder.FullName, $"{name}.jpg"), PictureFile.ToJpeg(picture, 88));
     }
 
     public void Dispose()

@@ -18,6 +18,8 @@ internal static class RoomsBench
             [new(-0.3f, -4.2f, 358), new(-1.5f, -3, 0), new(3.6f, 0.6f, 45), new(-2.8f, -0.6f, 318), new(-3, 0, 225), new(2, -1, 135)]),
         new("Garden", [new(-0.5f, -3.6f, 140), new(0.35f, -3.1f, 180), new(1.2f, -3.7f, 215)],
             [new(0.5f, -7.2f, 3), new(-1.5f, -8.5f, 0), new(-2.4f, 0.8f, 337), new(0, 7, 120), new(-3, -7, 290), new(12, 4, 250)]),
+        new("Cinema", [new(-3.9f, -2.6f, 110), new(-3, -2.2f, 200), new(3.4f, -1.4f, 230)],
+            [new(-0.6f, -6.2f, 3), new(0.8f, 2, 0), new(4.5f, 4.5f, 230), new(-5, 1, 75)]),
     ];
 
     /// <param name="rooms">None for all.</param>

@@ -66,11 +66,11 @@ internal sealed class VideoBench
         var asked = Now;
         _player.Url = address;
         _player.Play();
-        var starting = new List<double>();
-        while (!_player.IsPrepared && _player.Error == null) starting.Add(Frame());
+        var starting = new List<(double Whole, double Running, double Waiting)>();
+        while (!_player.IsPrepared && _player.Error == null) starting.Add(SplitFrame());
         var firstPicture = Now - asked;
         screen.SharedMaterial.SetTexture(Material.MainTexture, _player.Texture ?? throw new InvalidOperationException(_player.Error));
-        starting.AddRange(Pass(3));
+        for (var end = Now + 3; Now < end;) starting.Add(SplitFrame());
         Report("seen and heard");
         _player.Time = 2.5;
         Pass(3);
@@ -82,9 +82,16 @@ internal sealed class VideoBench
         _isOver = true;
         listening.Join();
 
+        var longest = starting.Max();
+        Console.WriteLine($"First picture after {firstPicture:F2} s. Longest frame at the start {longest.Whole:F0} ms, of which it ran "
+            + $"{longest.Running:F0} and waited for a core {longest.Waiting:F0}; none ran over {starting.Max(one => one.Running):F0} ms.");
+        if (_beeps.Count == 0 || _flashes.Count == 0)
+        {
+            Console.WriteLine("The decoder never caught up with the clock, so picture and sound cannot be compared.");
+            return;
+        }
         var offsets = _beeps.Select(beep => _flashes.Select(flash => (flash - beep) * 1000).MinBy(Math.Abs)).ToList();
-        Console.WriteLine($"First picture after {firstPicture:F2} s; longest frame at the start {starting.Max():F0} ms. "
-            + $"Picture minus sound, over {offsets.Count} beeps and a seek: {offsets.Min():+0;-0} to {offsets.Max():+0;-0} ms");
+        Console.WriteLine($"Picture minus sound, over {offsets.Count} beeps and a seek: {offsets.Min():+0;-0} to {offsets.Max():+0;-0} ms");
     }
 
     private void Report(string what)
@@ -119,6 +126,20 @@ internal sealed class VideoBench
         _lastFrame = begun;
         if (IsBright && !wasBright) _flashes.Add(Now);
         return (Now - begun) * 1000;
+    }
+
+    /// <summary>Milliseconds of a frame, and how many of them the main thread ran and waited for a core, where Linux tells it.</summary>
+    private (double Whole, double Running, double Waiting) SplitFrame()
+    {
+        const string Statistics = "/proc/thread-self/schedstat";
+        SleepUntil(_lastFrame + FrameSeconds);
+        var before = Read();
+        var whole = Frame();
+        var after = Read();
+        return (whole, after[0] - before[0], after[1] - before[1]);
+
+        static double[] Read() =>
+            File.Exists(Statistics) ? [.. File.ReadAllText(Statistics).Split(' ').Select(nanos => long.Parse(nanos) / 1e6)] : [0, 0];
     }
 
     private bool IsBright => _player.Texture?.ColorAt(8, 8).R > 0.5f;

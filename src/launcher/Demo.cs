@@ -16,4 +16,5 @@ public static class DemoSpace
 {
     public const int Atrium = 1;
     public const int Garden = 2;
+    public const int Cinema = 8;
 }

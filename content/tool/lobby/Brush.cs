@@ -87,7 +87,8 @@ internal sealed class Brush(SKCanvas canvas)
         var middle = Parse(color);
         var rings = Enumerable.Range(0, 17).Select(ring => middle.WithAlpha((byte)(middle.Alpha * MathF.Pow(1 - ring / 16f, 2.2f))));
         var place = SKMatrix.CreateScaleTranslation(radiusX, radiusY, x, y);
-        With(SKShader.CreateRadialGradient(default, 1, [.. rings], null, SKShaderTileMode.Clamp, place), canvas.DrawPaint);
+        var ink = SKShader.CreateRadialGradient(default, 1, [.. rings], null, SKShaderTileMode.Clamp, place);
+        Box(x - radiusX, y - radiusY, 2 * radiusX, 2 * radiusY, ink);
     }
 
     private static void With(SKShader ink, Action<SKPaint> draw)

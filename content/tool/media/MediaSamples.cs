@@ -26,7 +26,7 @@ internal sealed class MediaSamples : Maker
 /// <summary>Those of the samples that the program brings along, since it shows them without asking any service.</summary>
 internal sealed class ShippedMedia : Maker
 {
-    private static readonly Lazy<byte[]?> Underwater = new(Reef.Film);
+    private static readonly Lazy<byte[]?> Underwater = new(Reef.Film), Lanterns = new(LanternLake.Film);
 
     public override string Folder => "resources/media";
     public override string[] Sources => ["tool/media", "tool/lobby"];
@@ -40,7 +40,9 @@ internal sealed class ShippedMedia : Maker
         SaveSquares("emoji/emoji-", Emoji.Names, Emoji.Pixels, Emoji.Paint);
         Brush.Save(Path.Combine(folder, "tv-backdrop.png"), TvBackdrop.Width, TvBackdrop.Height, TvBackdrop.Paint);
         Documents.SaveWelcome(Path.Combine(folder, "demo-sample.pdf"));
-        Film.Save(Path.Combine(folder, "underwater-360.mp4"), Underwater.Value);
+        Parallel.Invoke(
+            () => Film.Save(Path.Combine(folder, "underwater-360.mp4"), Underwater.Value),
+            () => Film.Save(Path.Combine(folder, "lanterns-360.mp4"), Lanterns.Value));
 
         void SaveSquares(string prefix, IEnumerable<string> names, int side, Action<Brush, string> paint)
         {

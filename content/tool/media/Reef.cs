@@ -1,14 +1,12 @@
 using static Kovra.ContentTool.Brush;
+using static Kovra.ContentTool.Media.Panorama;
 
 namespace Kovra.ContentTool.Media;
 
-/// <summary>
-/// All around a diver: 360 degrees wide and 180 high. Top and bottom stay plain, since each of them shrinks to a point,
-/// and what crosses one side comes in at the other.
-/// </summary>
+/// <summary>All around a diver.</summary>
 internal static class Reef
 {
-    private const int Width = 2048, Height = 1024, Floor = 620;
+    private const int Floor = 620;
 
     private static readonly string[] Corals = ["#F58A7B", "#FFB35C", "#C58AE0", "#F7A8C4"];
 
@@ -38,16 +36,6 @@ internal static class Reef
             for (var i = 0; i < 14; i++)
                 PaintCoral(
                     brush, chance, (i + chance.NextSingle()) * Width / 14, Floor + 14 + 34 * row + chance.Next(14), 0.45f + 0.22f * row);
-    }
-
-    private static void PaintRidge(Brush brush, float level, float height, int hills, SkiaSharp.SKShader ink)
-    {
-        var points = Enumerable.Range(0, Width / 8 + 1).Select(step =>
-        {
-            var turn = step * 8f / Width * MathF.Tau;
-            return $"L{step * 8} {(int)(level + height * (MathF.Sin(turn * hills) + 0.5f * MathF.Sin(turn * (2 * hills + 3) + 1)))}";
-        });
-        brush.Shape($"M0 {Height} {string.Join(' ', points)} V{Height} Z", ink);
     }
 
     private static void PaintCoral(Brush brush, Random chance, float x, float y, float size)
@@ -111,14 +99,5 @@ internal static class Reef
         brush.Shape($"M-26 0 C-8 -22 22 -20 30 0 C22 20 -8 22 -26 0 Z", Plain(color));
         brush.Line("M7 -13 Q3 0 7 13 M-9 -10 Q-12 0 -9 10", 4.5f, "#FFFFFFE0");
         brush.Disc(19, -3, 2.6f, "#1D2340");
-    }
-
-    private static float Wave(float turns) => MathF.Sin(turns * MathF.Tau);
-
-    private static void Around(Brush brush, float x, float y, float size, Action paint)
-    {
-        const float reach = 200;
-        brush.At(x, y, size, paint);
-        if (x is < reach or > Width - reach) brush.At(x < reach ? x + Width : x - Width, y, size, paint);
     }
 }

@@ -32,6 +32,8 @@ public static class Catalogue
             "/media/pictures/garden.jpg", "rooms/garden"),
         new(3, "Auditorium", "A big hall for talks. Not open yet.", "Talks", 200, "/media/pictures/auditorium.webp",
             "rooms/auditorium", IsLocked: true),
+        new(4, "Cinema", "Twelve armchairs under a dome, and films that go all the way round.", "Films", 12,
+            "/media/pictures/cinema.jpg", "rooms/cinema"),
     ];
 
     public static readonly Avatar[] Avatars =

@@ -7,7 +7,7 @@ public static class Demo
     public const string Password = "kovra-demo";
 
     private const int Mina = 1, Jonas = 2, Sara = 3, Arash = 4, Emma = 5, David = 6;
-    private const int Atrium = 1, Garden = 2, Unfurnished = 0;
+    private const int Atrium = 1, Garden = 2, Cinema = 4, Unfurnished = 0;
     private const int ThisComputer = 1;
 
     public static readonly Person[] People =
@@ -86,6 +86,11 @@ public static class Demo
         {
             Id = 7, Owner = Emma, Name = "Future classroom", Description = "Has no room yet.",
             Capacity = 30, Template = Unfurnished,
+        },
+        new()
+        {
+            Id = 8, Owner = Mina, Name = "Dome cinema", Description = "Sit back, and be somewhere else together.",
+            Capacity = 12, Template = Cinema,
         },
     ];
 

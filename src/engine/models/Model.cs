@@ -47,11 +47,6 @@ public sealed class Model : Asset
     public static Task<Model?> ReadFile(string path, CancellationToken cancellation = default) =>
         ReadOrLog(ModelFile.OnDisk(path), cancellation);
 
-    /// <summary>Fetches a model by the rules of <see cref="Http"/>, without any token, and reads it.</summary>
-    /// <param name="fileName">Its ending says which kind of file it is; the address need not.</param>
-    public static ModelDownload Download(string address, string fileName, CancellationToken cancellation = default) =>
-        new(address, fileName, cancellation);
-
     internal IEnumerable<string> ObjectNames => _plan.All.Skip(1).Select(plan => plan.Name);
 
     /// <summary>One object of the file alone, found by its name, with all below it.</summary>

@@ -18,6 +18,7 @@ public sealed class Tour : IDisposable
         ("voice", VoiceChapter.Play),
         ("guide", GuideChapter.Play),
         ("phone", PhoneChapter.Play),
+        ("cinema", CinemaChapter.Play),
     ];
 
     /// <summary>These need a quiet machine, and are taken only when asked for by name.</summary>

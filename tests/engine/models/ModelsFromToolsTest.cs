@@ -84,25 +84,8 @@ public sealed class ModelsFromToolsTest : IDisposable
     }
 
     [Fact]
-    public void A_download_is_a_model_or_a_line()
-    {
-        var file = Triangle(""" "nodes": [{ "mesh": 0 }] """);
-        using var server = new LocalServer((request, reply) => request.Path switch
-        {
-            "/17" => reply.Send(200, file),
-            "/huge" => reply.Begin(200, $"Content-Length: {Model.LargestFile + 1}"),
-            "/page" => reply.Send(200, "<html>"),
-            _ => reply.Send(404, ""),
-        });
-        var download = Get("17");
-        Assert.Single(download.Result.Result.Value!.Meshes);
-        Assert.Equal(1, download.Progress);
-        Assert.Equal("The download is larger than 100 MB.", Get("huge").Result.Result.Error);
-        Assert.Equal("It is no glTF file, or a damaged one.", Get("page").Result.Result.Error);
-        Assert.Contains("404", Get("gone").Result.Result.Error);
-
-        ModelDownload Get(string path) => Model.Download($"{server.Address}/{path}", "sign.glb");
-    }
+    public async Task A_web_page_in_place_of_a_model_is_one_line() =>
+        Assert.Equal("It is no glTF file, or a damaged one.", (await Model.TryRead("<html>"u8.ToArray(), "sign.glb")).Error);
 
     private static Model Read(byte[] file) => Model.Read(file, "thing.gltf").Result!;
 

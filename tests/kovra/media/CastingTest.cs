@@ -182,6 +182,7 @@ public sealed class CastingTest : IDisposable
         room.Await(() => mina.Status().Shown == MediaStatus.Kind.Trouble);
         Assert.Equal(line, mina.Status().Line);
         Assert.NotEqual(line, mina.Status().troubleLine!.Text);
+        if (line == MediaErrors.Locked) Pictures.Save(mina.Status().Find<Canvas>()!.Draw(), "locked document");
 
         // A shipped document is found by its name, wherever the caster had it.
         mina.Pdf().CmdSetPdf("file:///home/mina/kovra/demo-sample.pdf", 2);

@@ -3,6 +3,7 @@ using System.Text;
 using Kovra.Engine;
 using Kovra.Netcode;
 using Kovra.Network;
+using Kovra.Tests.Interaction;
 
 namespace Kovra.Tests.Media;
 
@@ -41,6 +42,39 @@ public sealed class SharingTest : IDisposable
         var picture = jonas.Find<NetworkImageLoader>().Picture!;
         NetworkServer.Destroy(_room.Server.Find<NetworkObject>("Image_Valley"));
         _room.Until(() => picture.IsDestroyed);
+    }
+
+    [Theory]
+    [InlineData(DeviceKind.Desktop, true), InlineData(DeviceKind.Phone, true), InlineData(DeviceKind.Headset, true)]
+    [InlineData(DeviceKind.Desktop, false), InlineData(DeviceKind.Phone, false), InlineData(DeviceKind.Headset, false)]
+    public void Every_kind_of_device_takes_a_picture_or_a_model_leaves_it_hanging_and_deletes_it(DeviceKind device, bool isPicture)
+    {
+        var (mina, jonas) = (Holder.Enter(_room, device), _room.Enter("Jonas"));
+        if (isPicture) Images(mina.Person).CmdSpawnImage($"{_files.Address}/media/valley.jpg", "", Things.Start, Quaternion.Identity);
+        else Models(mina.Person).CmdSpawnModel($"{_files.Address}/avatars/1.glb", "", ".glb", Things.Start, Quaternion.Identity);
+        _room.Seconds(0.3f);
+        foreach (var peer in (RoomPeer[])[_room.Server, mina.Person, jonas])
+            peer.Do(() => Search.All<NetworkGrabbableObject>().Single().SceneObject.Name = "Box");
+        var status = mina.Box.SceneObject.FindInChildren<MediaStatus>()!;
+        _room.Await(() => status.Shown == MediaStatus.Kind.Content);
+
+        mina.Take();
+        mina.Carry();
+        mina.LetGo();
+        _room.Seconds(2);
+        Things.AssertSameForAll(mina.Person, jonas, _room.Server);
+        Assert.True(Vector3.Distance(Things.Start, jonas.Box().Position) > 0.5f);
+        Assert.Equal(Things.Start.Y, jonas.Box().Position.Y, 0.2f);
+
+        var seen = jonas.Box();
+        if (mina is HeadsetHolder) mina.Aim();
+        mina.Ask();
+        _room.Until(() => mina.Owns);
+        _room.Frames(2);
+        if (mina is HeadsetHolder headset) headset.Throw(new Vector3(0, 1, 5));
+        else if (mina is PhoneHolder phone) mina.Person.Click(phone.Panel.deleteBtn!);
+        else mina.Person.Tap(Config.deleteKey);
+        _room.Until(() => !seen.Exists(), mostSeconds: 5);
     }
 
     [Fact]

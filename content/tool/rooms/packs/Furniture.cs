@@ -34,7 +34,7 @@ internal sealed class Furniture() : ModelMaker("furniture")
         return OnCircle(180 + along * 62, 0.3f + (0.035f * sin + 0.025f * cos) * fullness, 0.71f + 0.14f * cos * fullness);
     }).At(0, 0, 0.03f);
 
-    private static Piece Couch(string name, int places, Color cover, params Color[] pillows)
+    public static Piece Couch(string name, int places, Color cover, params Color[] pillows)
     {
         const float seat = 0.76f;
         var width = places * seat;

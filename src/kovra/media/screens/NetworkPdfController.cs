@@ -126,9 +126,10 @@ public sealed partial class NetworkPdfController : TvController
         ShowTrouble(download.Error ?? MediaErrors.NoDocument);
     }
 
-    /// <summary>One page at a time, and then whichever is wanted by now.</summary>
+    /// <summary>One page at a time, and then whichever is wanted by now. The one after it is drawn ahead.</summary>
     private IEnumerator<Wait> FollowPage(PdfDocument document)
     {
+        Task<ReadResult<PdfPage>>? next = null;
         for (var tried = -1; ;)
         {
             // The server knows only the count that the caster has claimed.
@@ -138,15 +139,17 @@ public sealed partial class NetworkPdfController : TvController
                 yield return Wait.Frame;
                 continue;
             }
+            yield return Wait.For(ShowPage(next != null && wanted == tried + 1 ? next : Draw(wanted), wanted));
             tried = wanted;
-            yield return Wait.For(ShowPage(document, wanted));
+            next = wanted + 1 < document.PageCount ? Draw(wanted + 1) : null;
             yield return Wait.RealSeconds(RestAfterPage);
         }
+
+        Task<ReadResult<PdfPage>> Draw(int index) => document.Render(index, new PixelSize(maxWidth, maxHeight));
     }
 
-    private IEnumerator<Wait> ShowPage(PdfDocument document, int pageIndex)
+    private IEnumerator<Wait> ShowPage(Task<ReadResult<PdfPage>> drawing, int pageIndex)
     {
-        var drawing = document.Render(pageIndex, new PixelSize(maxWidth, maxHeight));
         for (var begun = Time.UnscaledNow; !drawing.IsCompleted;)
         {
             if (Time.UnscaledNow - begun > PatienceForPage) status?.ShowBusy(this, "Opening the document…");

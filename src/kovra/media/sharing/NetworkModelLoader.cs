@@ -19,7 +19,7 @@ public sealed partial class NetworkModelLoader : NetworkComponent
     public Transform? modelContainer;
     public MediaStatus? status;
 
-    private SharedModelDownload? _download;
+    private ModelDownload? _download;
 
     [Synced] private partial string? _syncedModelName { get; set; }
     [Synced] private partial string? _syncedModelExtension { get; set; }
@@ -50,7 +50,7 @@ public sealed partial class NetworkModelLoader : NetworkComponent
     private IEnumerator<Wait> LoadModel(string url)
     {
         Log.Info($"🎨 Downloading model from: {url}");
-        var download = _download = new SharedModelDownload(url, _syncedModelExtension ?? "");
+        var download = _download = new ModelDownload(url, _syncedModelExtension ?? "");
         while (!download.IsDone)
         {
             status?.ShowBusy(this, "Loading the model…", download.Progress);

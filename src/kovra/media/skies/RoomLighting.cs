@@ -7,6 +7,7 @@ internal sealed class RoomLighting
 {
     private readonly Atmosphere _atmosphere = Atmosphere.Current;
     private readonly Color _fillLight = Atmosphere.Current.FillLight;
+    private readonly float _skyLight = Atmosphere.Current.SkyLight;
     private readonly (Light Light, Color Color, float Intensity, float Height)[] _suns =
     [
         .. Search.All<Light>(alsoInactive: true)
@@ -17,6 +18,7 @@ internal sealed class RoomLighting
     public void Apply(ThemeLight theme)
     {
         _atmosphere.FillLight = _fillLight * theme.fillLight;
+        _atmosphere.SkyLight = _skyLight * theme.skyLight;
         foreach (var (sun, color, intensity, height) in _suns.Where(sun => sun.Light.Exists()))
         {
             sun.Color = color * theme.sunColor;

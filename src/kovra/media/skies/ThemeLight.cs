@@ -11,6 +11,9 @@ public sealed class ThemeLight
     /// <summary>On the sun's angle above the horizon.</summary>
     public float sunHeight = 1;
 
+    /// <summary>On the light that comes from the sky. A night needs more than it has, or no face is seen.</summary>
+    public float skyLight = 1;
+
     /// <summary>On the soft light indoors.</summary>
     public Color fillLight = Color.White;
 
