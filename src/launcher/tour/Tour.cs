@@ -19,6 +19,7 @@ public sealed class Tour : IDisposable
         ("guide", GuideChapter.Play),
         ("phone", PhoneChapter.Play),
         ("cinema", CinemaChapter.Play),
+        ("screens", ScreensChapter.Play),
     ];
 
     /// <summary>These need a quiet machine, and are taken only when asked for by name.</summary>
