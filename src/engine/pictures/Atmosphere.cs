@@ -46,6 +46,9 @@ public sealed class Atmosphere : Behaviour
     /// <summary>There are no walls to speak of: the sky lights everything alike, and nothing has to be measured.</summary>
     public bool OpenAir { get; set; }
 
+    /// <summary>The light indoors stays as it was last measured: for while walls are hidden that will come back.</summary>
+    [NotInScenes] public bool HoldsRoomLight { get; set; }
+
     /// <summary>The one that counts now. When the scenes have none, the active scene gets one.</summary>
     public static Atmosphere Current => Find() ?? new SceneObject("Atmosphere").Add<Atmosphere>();
 

@@ -24,6 +24,11 @@ internal static class CinemaChapter
         mina.Do("tap", new { key = "Y" });
         jonas.Do("tap", new { key = "Y" });
         tour.Show(jonas, "room-again", "The room is back");
+
+        // On these seats the key of the tablet does nothing.
+        mina.Do("tap", new { key = "Space" });
+        jonas.WaitUntil("Cinema/Lounger 1/Seat", "NetworkSit", "HasOwner", false);
+        mina.Leave();
     }
 
     private static void WaitForFilm(Visitor visitor, int index)

@@ -28,10 +28,6 @@ internal static class ScreensChapter
 
         mina.Click("Clear");
         jonas.WaitFor($"{Screen}/Picture/Idle");
-        mina.Click("Button_Home");
-        mina.Do("tap", new { key = "T" });
-        mina.Do("wait", new { @object = "Button_Home", gone = true });
-        mina.Do("click", new { button = 1 });
     }
 
     private static void Open(Visitor visitor, string kind, string file)

@@ -133,7 +133,8 @@ internal sealed class CameraPainter : IDisposable
         _captured = (sky, skyVersion, _programs.Version);
 
         if ((_programs.Lighting & Lighting.Walls) == 0) _roomLight.Forget();
-        else if (camera.DrawsToScreen) _roomLight.Update(_world, camera, _lights, _skyLight, (skyVersion, _scene.Air.W));
+        else if (camera.DrawsToScreen && atmosphere is not { HoldsRoomLight: true })
+            _roomLight.Update(_world, camera, _lights, _skyLight, (skyVersion, _scene.Air.W));
         _roomLight.Write(ref _scene);
         _scene.Exposure = new Vector4(_roomLight.Eyes * (atmosphere?.Exposure ?? 1), 0);
         for (var i = 0; i < 9; i++) _scene.SkyLight[i] = _skyLight.Light[i] * _scene.Air.W;

@@ -33,6 +33,8 @@ public sealed class Player360ViewMode : Behaviour
         Disable();
         ActiveZone = zone;
         RoomSky = Atmosphere.Current.Sky;
+        // Or the room would come back in the light of the film, until it has been measured again.
+        Atmosphere.Current.HoldsRoomLight = true;
         zone.SetRoomContentVisible(false);
         _viewCamera = (_player as FirstPersonPlayer)?.playerCamera ?? Camera.Main;
         _savedClearFlags = _viewCamera?.Background ?? default;
@@ -58,7 +60,11 @@ public sealed class Player360ViewMode : Behaviour
         _viewCamera.OrNone()?.Background = _savedClearFlags;
         _viewCamera = null;
         // When the whole room goes, there is no sky to give back.
-        if (zone.Exists()) Search.First<Atmosphere>()?.Sky = RoomSky;
+        if (zone.Exists() && Search.First<Atmosphere>() is { } atmosphere)
+        {
+            atmosphere.Sky = RoomSky;
+            atmosphere.HoldsRoomLight = false;
+        }
         RoomSky = null;
     }
 
