@@ -34,6 +34,21 @@ public sealed class Picture : Texture
     /// <summary>Grows with each change, so that the copy on the GPU knows when it is old.</summary>
     public int Version { get; private set; }
 
+    /// <summary>From half its size down to one pixel, if they were made ahead and it has not changed since.</summary>
+    internal Picture[]? SmallerLevels { get; private set; }
+
+    /// <summary>
+    /// Makes its mipmaps now, on whichever thread has the picture. A software driver would hold up the frame that first shows it
+    /// for several frames' time.
+    /// </summary>
+    public void MakeMipmapsAhead()
+    {
+        var levels = new List<Picture>();
+        for (var level = this; level.Width > 1 || level.Height > 1;) levels.Add(level = level.Halved());
+        SmallerLevels = [.. levels];
+        Mipmaps = true;
+    }
+
     public Color ColorAt(int x, int y)
     {
         var pixel = Pixels.AsSpan((y * Width + x) * 4, 4);
@@ -45,6 +60,7 @@ public sealed class Picture : Texture
     public void MarkChanged(PixelArea area)
     {
         Version++;
+        SmallerLevels = null;
         _changed = _changed.Including(area);
     }
 
@@ -65,7 +81,25 @@ public sealed class Picture : Texture
         return former;
     }
 
-    protected override void Release() => Pixels = [];
+    protected override void Release()
+    {
+        Pixels = [];
+        SmallerLevels = null;
+    }
+
+    private Picture Halved()
+    {
+        var half = new Picture(Math.Max(Width / 2, 1), Math.Max(Height / 2, 1));
+        var (from, to) = (Pixels, half.Pixels);
+        var (right, below) = (Width > 1 ? 4 : 0, Height > 1 ? Width * 4 : 0);
+        for (var y = 0; y < half.Height; y++)
+            for (var i = 0; i < half.Width * 4; i++)
+            {
+                var at = 2 * y * Width * 4 + 2 * i - i % 4;
+                to[y * half.Width * 4 + i] = (byte)((from[at] + from[at + right] + from[at + below] + from[at + below + right] + 2) / 4);
+            }
+        return half;
+    }
 }
 
 /// <summary>A rectangle of whole pixels; rows count from the top.</summary>

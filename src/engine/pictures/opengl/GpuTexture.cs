@@ -93,7 +93,9 @@ internal sealed unsafe class GpuTexture : GpuCopy
             if (texture is CubeTexture cube) Upload(cube);
             _version = version;
         }
-        if (needsMipmaps) gl.GenerateMipmap(Target);
+        if (needsMipmaps && texture is Picture { SmallerLevels: { } smaller })
+            for (var i = 0; i < smaller.Length; i++) Upload(smaller[i], isNew: true, level: i + 1);
+        else if (needsMipmaps) gl.GenerateMipmap(Target);
         if (look != _look)
         {
             var sharp = texture.Filter == TextureFilter.Sharp;
@@ -111,7 +113,7 @@ internal sealed unsafe class GpuTexture : GpuCopy
     private static GLEnum ModeOf(TextureWrap wrap) =>
         wrap switch { TextureWrap.Clamp => GLEnum.ClampToEdge, TextureWrap.Mirror => GLEnum.MirroredRepeat, _ => GLEnum.Repeat };
 
-    private void Upload(Picture picture, bool isNew)
+    private void Upload(Picture picture, bool isNew, int level = 0)
     {
         var gl = Gpu.GL;
         var area = picture.TakeChanges();
@@ -120,7 +122,8 @@ internal sealed unsafe class GpuTexture : GpuCopy
 
         var (width, rowBytes) = ((uint)area.Width, area.Width * 4);
         if (isNew)
-            gl.TexImage2D(Target, 0, InternalFormat.Rgba8, width, (uint)area.Height, 0, PixelFormat.Rgba, PixelType.UnsignedByte, null);
+            gl.TexImage2D(Target, level, InternalFormat.Rgba8, width, (uint)area.Height, 0, PixelFormat.Rgba,
+                PixelType.UnsignedByte, null);
         var strip = ArrayPool<byte>.Shared.Rent(Math.Max(StripBytes, rowBytes));
         // The GPU counts rows from below.
         for (var bottom = area.Bottom; bottom > area.Top;)
@@ -128,7 +131,7 @@ internal sealed unsafe class GpuTexture : GpuCopy
             var rows = Math.Min(strip.Length / rowBytes, bottom - area.Top);
             for (var row = 0; row < rows; row++)
                 picture.Pixels.AsSpan(((bottom - 1 - row) * picture.Width + area.Left) * 4, rowBytes).CopyTo(strip.AsSpan(row * rowBytes));
-            gl.TexSubImage2D<byte>(Target, 0, area.Left, picture.Height - bottom, width, (uint)rows, PixelFormat.Rgba,
+            gl.TexSubImage2D<byte>(Target, level, area.Left, picture.Height - bottom, width, (uint)rows, PixelFormat.Rgba,
                 PixelType.UnsignedByte, strip);
             bottom -= rows;
         }

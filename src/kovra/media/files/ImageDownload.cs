@@ -31,6 +31,7 @@ public sealed class ImageDownload : MediaDownload<Picture>
             if (!PictureFile.TryDecode(file, out var picture, out var trouble, LongestSide)) return Failure(MediaErrors.NoPicture, trouble);
             LayOnWhite(picture.Pixels);
             picture.Wrap = TextureWrap.Clamp;
+            picture.MakeMipmapsAhead();
             return new Outcome(picture);
         }
         finally { Decoder.Release(); }

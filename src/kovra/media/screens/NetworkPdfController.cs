@@ -129,7 +129,7 @@ public sealed partial class NetworkPdfController : TvController
     /// <summary>One page at a time, and then whichever is wanted by now. The one after it is drawn ahead.</summary>
     private IEnumerator<Wait> FollowPage(PdfDocument document)
     {
-        Task<ReadResult<PdfPage>>? next = null;
+        Task<(Picture? Page, string Error)>? next = null;
         for (var tried = -1; ;)
         {
             // The server knows only the count that the caster has claimed.
@@ -139,37 +139,37 @@ public sealed partial class NetworkPdfController : TvController
                 yield return Wait.Frame;
                 continue;
             }
-            yield return Wait.For(ShowPage(next != null && wanted == tried + 1 ? next : Draw(wanted), wanted));
+            yield return Wait.For(ShowPage(next != null && wanted == tried + 1 ? next : Draw(document, wanted), wanted));
             tried = wanted;
-            next = wanted + 1 < document.PageCount ? Draw(wanted + 1) : null;
+            next = wanted + 1 < document.PageCount ? Draw(document, wanted + 1) : null;
             yield return Wait.RealSeconds(RestAfterPage);
         }
-
-        Task<ReadResult<PdfPage>> Draw(int index) => document.Render(index, new PixelSize(maxWidth, maxHeight));
     }
 
-    private IEnumerator<Wait> ShowPage(Task<ReadResult<PdfPage>> drawing, int pageIndex)
+    private async Task<(Picture? Page, string Error)> Draw(PdfDocument document, int pageIndex)
+    {
+        var drawn = await document.Render(pageIndex, new PixelSize(maxWidth, maxHeight)).ConfigureAwait(false);
+        if (drawn.Value?.Picture is not { } still) return (null, drawn.Error);
+        // As a live picture it keeps its own sharpness, and does not make the screen's canvas draw it.
+        var page = new Picture(still.Width, still.Height, still.Pixels) { Name = "NetworkPdf_Shared", IsLive = true, Wrap = still.Wrap };
+        await Task.Run(page.MakeMipmapsAhead).ConfigureAwait(false);
+        return (page, "");
+    }
+
+    private IEnumerator<Wait> ShowPage(Task<(Picture? Page, string Error)> drawing, int pageIndex)
     {
         for (var begun = Time.UnscaledNow; !drawing.IsCompleted;)
         {
             if (Time.UnscaledNow - begun > PatienceForPage) status?.ShowBusy(this, "Opening the document…");
             yield return Wait.Frame;
         }
-        if (drawing.Result.Value?.Picture is not { } drawn)
+        if (drawing.Result.Page is not { } page)
         {
             Log.Warning($"[NetworkPdfController] Page {pageIndex + 1} cannot be shown. {drawing.Result.Error}");
             ShowTrouble(MediaErrors.BadPage);
             ReplacePage(null, -1);
             yield break;
         }
-        // As a live picture it keeps its own sharpness, and does not make the screen's canvas draw it.
-        var page = new Picture(drawn.Width, drawn.Height, drawn.Pixels)
-        {
-            Name = "NetworkPdf_Shared",
-            IsLive = true,
-            Mipmaps = true,
-            Wrap = TextureWrap.Clamp,
-        };
         ShowOnDisplays(page);
         ReplacePage(page, pageIndex);
     }
