@@ -120,8 +120,8 @@ public sealed class SceneObject : EngineObject
     {
         if (!alsoInactive && !Active) return null;
         if (Find<T>() is { } own) return own;
-        foreach (var child in Transform.Children)
-            if (child.SceneObject.FindInChildren<T>(alsoInactive) is { } found) return found;
+        for (var i = 0; i < Transform.Children.Count; i++)
+            if (Transform.Children[i].SceneObject.FindInChildren<T>(alsoInactive) is { } found) return found;
         return null;
     }
 

@@ -31,7 +31,7 @@ public sealed class CastingTest : IDisposable
         all.Add(room.Enter("Leyla"));
         AwaitPage(room, all, 4);
         Assert.All(all, person => Assert.Equal(((Picture)host.OnScreen()!).Pixels, ((Picture)person.OnScreen()!).Pixels));
-        if (name == "Atrium") all[2].AssertNoAllocations();
+        all[2].AssertNoAllocations();
 
         host.Pdf().CmdStop();
         host.Find<NetworkVideoSpawner>().SpawnVideo(Film, "Balloons", null, 8);
