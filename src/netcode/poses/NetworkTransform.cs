@@ -151,11 +151,11 @@ public sealed class NetworkTransform : NetworkComponent
         if (IsSource) Stir();
     }
 
-    /// <summary>What the source has to tell at this moment.</summary>
+    /// <summary>What the source has to tell at this moment. A hidden tool that its player carries about has nothing.</summary>
     internal Move Look(out Pose pose)
     {
         pose = Read();
-        return Enabled ? _moves!.Look(pose, SyncInterval) : Move.None;
+        return IsActive ? _moves!.Look(pose, SyncInterval) : Move.None;
     }
 
     /// <summary>True once after a jump, with the pose to tell.</summary>
