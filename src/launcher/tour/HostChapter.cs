@@ -16,7 +16,7 @@ internal static class HostChapter
         mina.Click("App_Settings");
         mina.Click("Tab_Admin");
         mina.Click("Button_Gather");
-        mina.WaitUntil("Admin/Result", "Label", "Text", "Gather complete — teleported 1/1 player(s).");
+        mina.WaitUntil("Result", "Label", "Text", "Gather complete — teleported 1/1 player(s).");
         tour.Show(mina, "gathered", "Mina has gathered Jonas");
         if (Distance() > 5) throw new LaunchException("Jonas was gathered, but is still far from Mina.");
         mina.Click("Button_Reset");

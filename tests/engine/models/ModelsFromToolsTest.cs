@@ -84,8 +84,13 @@ public sealed class ModelsFromToolsTest : IDisposable
     }
 
     [Fact]
-    public async Task A_web_page_in_place_of_a_model_is_one_line() =>
-        Assert.Equal("It is no glTF file, or a damaged one.", (await Model.TryRead("<html>"u8.ToArray(), "sign.glb")).Error);
+    public void A_web_page_in_place_of_a_model_is_one_line()
+    {
+        // Not awaited: it would resume on the main loop of this test's world, which nobody steps.
+        Assert.Equal("It is no glTF file, or a damaged one.", ErrorOf("<html>"u8.ToArray()));
+
+        static string? ErrorOf(byte[] file) => Model.TryRead(file, "sign.glb").Result.Error;
+    }
 
     private static Model Read(byte[] file) => Model.Read(file, "thing.gltf").Result!;
 

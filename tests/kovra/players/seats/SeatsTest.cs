@@ -28,6 +28,7 @@ public class SeatsTest
             mina.Turn(pitch: -40, yaw: 0);
             Assert.Equal((null, "Press Space to stand up"), (Shown(aim.clickPrompt), Shown(aim.seatPrompt)));
             mina.AssertNoAllocations();
+            mina.Turn(pitch: 40, yaw: 0);
 
             mina.Tap(Key.Space);
             Assert.True(Vector3.Distance(seat.standPoint!.Position, mina.Position) < 0.1f);
