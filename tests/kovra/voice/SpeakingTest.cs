@@ -34,6 +34,18 @@ public sealed class SpeakingTest : IDisposable
     }
 
     [Fact]
+    public void A_headset_and_a_phone_whose_talk_button_is_held_hear_each_other()
+    {
+        var sara = _room.EnterHeadset(settings: usual => usual with { Microphones = "Headset=440" });
+        var (mina, thumbs) = _room.EnterPhone(settings: usual => usual with { Microphones = "Phone=440" });
+        thumbs.Press("Talk_Button");
+        _room.Seconds(0.5f);
+
+        Assert.Equal(VoiceKit.ToneRms, new Ears(_room, mina).Listen(1).Left, 0.025f);
+        Assert.Equal(VoiceKit.ToneRms, new Ears(_room, sara).Listen(1).Left, 0.025f);
+    }
+
+    [Fact]
     public void Muted_by_the_tablet_no_packet_leaves_and_every_tag_shows_it_until_the_indicator_is_pressed()
     {
         var mina = _room.EnterSpeaking();
