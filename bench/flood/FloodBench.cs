@@ -78,6 +78,7 @@ internal static class FloodBench
             var settings = new LaunchSettings
             {
                 Display = DisplayKind.None,
+                Microphones = "none",
                 DataFolder = Path.Combine(folder, $"guest-{guests.Count}"),
                 Backend = addresses["KOVRA_BACKEND"],
             };
