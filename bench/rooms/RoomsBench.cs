@@ -20,6 +20,10 @@ internal static class RoomsBench
             [new(0.5f, -7.2f, 3), new(-1.5f, -8.5f, 0), new(-2.4f, 0.8f, 337), new(0, 7, 120), new(-3, -7, 290), new(12, 4, 250)]),
         new("Cinema", [new(-3.9f, -2.6f, 110), new(-3, -2.2f, 200), new(3.4f, -1.4f, 230)],
             [new(-0.6f, -6.2f, 3), new(0.8f, 2, 0), new(4.5f, 4.5f, 230), new(-5, 1, 75)]),
+        new("Playground", [new(-1, -5, 140), new(0, -4.5f, 180), new(1, -5, 215)],
+            [new(0, -9, 0), new(6, 6, 225)]),
+        new("Workshop", [new(-1, -1, 140), new(0, -0.5f, 180), new(1, -1, 215)],
+            [new(0, -5, 0), new(4, 4, 225)]),
     ];
 
     /// <param name="rooms">None for all.</param>

@@ -17,4 +17,6 @@ public static class DemoSpace
     public const int Atrium = 1;
     public const int Garden = 2;
     public const int Cinema = 8;
+    public const int Playground = 9;
+    public const int Workshop = 10;
 }

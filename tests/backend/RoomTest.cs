@@ -8,7 +8,8 @@ public sealed class RoomTest(SharedBackend shared) : IClassFixture<SharedBackend
     public void Own_team_and_public_spaces_come_in_lists_of_their_own()
     {
         var mina = shared.Mina;
-        Assert.Equal(["Mina's atrium", "Quiet garden", "Dome cinema"], Names(mina.Get("getSpace")["data"]!["spaces"]!));
+        string[] own = ["Mina's atrium", "Quiet garden", "Dome cinema", "Evening fair", "Generator course"];
+        Assert.Equal(own, Names(mina.Get("getSpace")["data"]!["spaces"]!));
         Assert.Equal(["Design review", "Archive", "باغ سارا"], Names(mina.Get("getTeamMembersSpaces")["data"]!["teamMemberSpaces"]!));
         Assert.Equal(["Kovra plaza"], Names(mina.Get("getPublicSpaces")["data"]!["publicSpaces"]!));
         Assert.Empty(Names(shared.Guest().Get("getTeamMembersSpaces")["data"]!["teamMemberSpaces"]!));

@@ -12,7 +12,7 @@ public sealed class RoomsTest : IDisposable
     private readonly TestWorld _test = new();
     private readonly Resources _packs = new(new FolderSource(ShippedContent.Folders("packs")), Resources.Shipped);
 
-    public static TheoryData<string> Rooms => ["Atrium", "Garden", "Cinema"];
+    public static TheoryData<string> Rooms => ["Atrium", "Garden", "Cinema", "Playground", "Workshop"];
 
     private static Transform[] Starts =>
         [.. Search.All<StartPosition>().OrderBy(start => start.InstanceId).Select(start => start.Transform)];

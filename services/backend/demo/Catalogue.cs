@@ -34,6 +34,10 @@ public static class Catalogue
             "rooms/auditorium", IsLocked: true),
         new(4, "Cinema", "Twelve armchairs under a dome, and films that go all the way round.", "Films", 12,
             "/media/pictures/cinema.jpg", "rooms/cinema"),
+        new(5, "Playground", "A fair at dusk, with rides, an obstacle course and portals.", "Fun", 20,
+            "/media/pictures/playground.jpg", "rooms/playground"),
+        new(6, "Workshop", "A generator, and somebody who teaches how to start it.", "Training", 8,
+            "/media/pictures/workshop.jpg", "rooms/workshop"),
     ];
 
     public static readonly Avatar[] Avatars =

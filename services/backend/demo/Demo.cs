@@ -7,7 +7,7 @@ public static class Demo
     public const string Password = "kovra-demo";
 
     private const int Mina = 1, Jonas = 2, Sara = 3, Arash = 4, Emma = 5, David = 6;
-    private const int Atrium = 1, Garden = 2, Cinema = 4, Unfurnished = 0;
+    private const int Atrium = 1, Garden = 2, Cinema = 4, Playground = 5, Workshop = 6, Unfurnished = 0;
     private const int ThisComputer = 1;
 
     public static readonly Person[] People =
@@ -91,6 +91,16 @@ public static class Demo
         {
             Id = 8, Owner = Mina, Name = "Dome cinema", Description = "Sit back, and be somewhere else together.",
             Capacity = 12, Template = Cinema,
+        },
+        new()
+        {
+            Id = 9, Owner = Mina, Name = "Evening fair", Description = "Ride the wheel, and mind the hammer.",
+            Capacity = 20, Template = Playground,
+        },
+        new()
+        {
+            Id = 10, Owner = Mina, Name = "Generator course", Description = "Learn it by doing it, alone or together.",
+            Capacity = 8, Template = Workshop,
         },
     ];
 

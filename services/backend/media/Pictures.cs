@@ -12,6 +12,8 @@ public static class Pictures
         ["atrium.png"] = ("image/png", Paint(SKEncodedImageFormat.Png, RoomPaintings.Photo("atrium.jpg"))),
         ["garden.jpg"] = ("image/jpeg", Paint(SKEncodedImageFormat.Jpeg, RoomPaintings.Photo("garden.jpg"))),
         ["cinema.jpg"] = ("image/jpeg", Paint(SKEncodedImageFormat.Jpeg, RoomPaintings.Photo("cinema.jpg"))),
+        ["playground.jpg"] = ("image/jpeg", Paint(SKEncodedImageFormat.Jpeg, RoomPaintings.Photo("playground.jpg"))),
+        ["workshop.jpg"] = ("image/jpeg", Paint(SKEncodedImageFormat.Jpeg, RoomPaintings.Photo("workshop.jpg"))),
         ["auditorium.webp"] = ("image/webp", Paint(SKEncodedImageFormat.Webp, RoomPaintings.Auditorium)),
     };
 
