@@ -4,6 +4,7 @@ namespace Kovra.Engine;
 /// Plays clips as states that lead to one another when parameters say so: a door that opens and closes, a panel that shows
 /// and hides, a hand that follows a grip. Begins in the first state of each layer.
 /// </summary>
+[OpenToPacks]
 public sealed class Animator : AnimatedBehaviour
 {
     private readonly Dictionary<NameHash, AnimatorState> _states = [];

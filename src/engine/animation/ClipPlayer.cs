@@ -4,6 +4,7 @@ namespace Kovra.Engine;
 /// Plays clips by name, one after another or fading into each other. When a clip ends, or the player is stopped or switched
 /// off, everything stays as the clip left it.
 /// </summary>
+[OpenToPacks]
 public sealed class ClipPlayer : AnimatedBehaviour
 {
     public List<ClipState> Clips { get; } = [];

@@ -10,6 +10,13 @@ internal sealed class DocumentContext(AssetFile file, DocumentContext? outer = n
     private readonly List<Action> _whenAllExist = [];
 
     public AssetFile File => file;
+
+    /// <summary>It was downloaded, so it has only what is open to packs.</summary>
+    public bool IsFromPack => file.Resources.HoldsPacks;
+
+    /// <summary>Written in a template that comes with the program: packs may use it although it holds what is closed to them.</summary>
+    public bool IsOffered { get; set; }
+
     public List<DocumentMistake> Mistakes { get; } = outer?.Mistakes ?? [];
 
     /// <summary>The templates that are held by objects which came from other templates. They are prepared with this document.</summary>
@@ -53,7 +60,12 @@ internal sealed class DocumentContext(AssetFile file, DocumentContext? outer = n
     public Template? FindTemplate(string name, out string? problem)
     {
         problem = null;
-        return _templates.TryGetValue(name, out var own) ? own : (Template?)file.Resources.Load(typeof(Template), name, out problem);
+        if (_templates.TryGetValue(name, out var own)) return own;
+        var template = (Template?)file.Resources.Load(typeof(Template), name, out problem);
+        if (problem != null || !file.Resources.IsBorrowed(typeof(Template), name) || template!.Reading.ClosedToPacks is not { } closed)
+            return template;
+        problem = $"The template \"{name}\" is not offered to rooms, since it holds a {closed.Name}.";
+        return null;
     }
 
     /// <summary>A shared asset by name. All that a document names are loaded together in the end, several at a time.</summary>
@@ -64,9 +76,9 @@ internal sealed class DocumentContext(AssetFile file, DocumentContext? outer = n
     {
         for (var i = 0; i < _whenAllExist.Count; i++) _whenAllExist[i]();
         var held = LoadAssets();
-        if (outer != null) return new DocumentReading(root, [], held);
+        if (outer != null) return new DocumentReading(root, [], held, IsFromPack || IsOffered);
         foreach (var template in _templates.Values) _ = template.Reading; // So that the mistakes in those that nobody uses are seen too.
-        return new DocumentReading(root, [.. Mistakes.Distinct().OrderBy(mistake => mistake.Line)], held);
+        return new DocumentReading(root, [.. Mistakes.Distinct().OrderBy(mistake => mistake.Line)], held, IsFromPack || IsOffered);
     }
 
     private Template[] LoadAssets()

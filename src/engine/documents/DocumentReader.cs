@@ -47,10 +47,17 @@ internal sealed class DocumentReader
     public static DocumentReading ReadTemplate(DocumentContext context, Node? node, string name)
     {
         var container = new ObjectPlan("");
+        if (node is MapNode described && !context.IsFromPack) node = TakeOffer(described, context);
         var root = (node == null ? null : new DocumentReader(context).ReadObject(node, container, name)) ?? new ObjectPlan(name, container);
         // One that builds on another goes by its own name, not by that of the other.
         if (node is MapNode map && !map.Entries.Any(entry => entry.Key.Text == "name")) root.Name = name;
         return context.Finish(root);
+    }
+
+    private static MapNode TakeOffer(MapNode template, DocumentContext context)
+    {
+        context.IsOffered = template.Entries.Any(entry => entry is ({ Text: "offered" }, TextNode { Text: "true" }));
+        return context.IsOffered ? template with { Entries = [.. template.Entries.Where(entry => entry.Key.Text != "offered")] } : template;
     }
 
     private void ReadChildren(Node node, ObjectPlan parent)
@@ -158,6 +165,11 @@ internal sealed class DocumentReader
         var component = plan.Components.Where(present => present.Kind == kind).ElementAtOrDefault(number);
         if (component == null)
         {
+            if (_context.IsFromPack && !PackAccess.IsOpen(kind))
+            {
+                _context.Report(node, plan, $"{kind.Name} is not offered to rooms.");
+                return;
+            }
             if (ComponentType.Of(kind).OnlyOne && plan.Components.Any(present => present.Kind.IsAssignableTo(kind)))
             {
                 _context.Report(node, plan, $"An object can have only one {kind.Name}.");

@@ -1,7 +1,8 @@
 namespace Kovra.Engine;
 
 /// <summary>What came out of reading a document: a plan, and all that is wrong with it.</summary>
-internal sealed class DocumentReading(ObjectPlan root, IReadOnlyList<DocumentMistake> mistakes, IReadOnlyList<Template> templates)
+internal sealed class DocumentReading(
+    ObjectPlan root, IReadOnlyList<DocumentMistake> mistakes, IReadOnlyList<Template> templates, bool isOffered = false)
 {
     public ObjectPlan Root { get; } = root;
 
@@ -12,6 +13,10 @@ internal sealed class DocumentReading(ObjectPlan root, IReadOnlyList<DocumentMis
 
     /// <summary>Templates that its components hold, to make objects from later.</summary>
     public IReadOnlyList<Template> Templates { get; } = templates;
+
+    /// <summary>The kind of component because of which a pack may not use it as a template.</summary>
+    public Type? ClosedToPacks { get; } = isOffered ? null
+        : root.All.SelectMany(plan => plan.Components).FirstOrDefault(component => !PackAccess.IsOpen(component.Kind))?.Kind;
 
     public void Log()
     {

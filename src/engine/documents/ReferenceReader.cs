@@ -74,7 +74,8 @@ internal sealed partial class ReferenceReader(DocumentContext context)
             : null;
         var eventValues = ValuesOf(eventType);
 
-        var components = target.Components.Where(component => kind.Length == 0 || IsCalled(component.Kind, kind)).ToArray();
+        var meant = target.Components.Where(component => kind.Length == 0 || IsCalled(component.Kind, kind)).ToArray();
+        var components = context.IsFromPack ? Array.FindAll(meant, component => PackAccess.IsOpen(component.Kind)) : meant;
         foreach (var component in components)
             foreach (var operation in Members.Of(component.Kind).FindOperations(method))
                 if (arguments == null ? Fits(operation, eventValues) : operation.Takes(arguments.Count))
@@ -82,8 +83,9 @@ internal sealed partial class ReferenceReader(DocumentContext context)
                         arguments?.Select((argument, i) => values.ReadArgument(argument with { Line = node.Line },
                             operation.Parameters[i].ParameterType, from)).ToArray());
         var known = components.SelectMany(component => Members.Of(component.Kind).Operations).Select(operation => operation.Name);
-        context.Report(node, from, components.Length == 0
-            ? $"{target.Path} has no {(kind.Length == 0 ? "components" : kind)}."
+        context.Report(node, from, components.Length < meant.Length
+            ? $"{meant.Except(components).First().Kind.Name} is not offered to rooms."
+            : components.Length == 0 ? $"{target.Path} has no {(kind.Length == 0 ? "components" : kind)}."
             : $"{target.Path} has no method \"{method}\" that takes these values.{NearestName.Hint(method, known)}");
         return null;
     }

@@ -19,6 +19,8 @@ internal sealed class ValueReader(DocumentContext context)
         foreach (var (key, node) in entries)
             if (members.Find(key.Text) is not { } member)
                 context.Report(key, plan, $"{type.Name} has no \"{key.Text}\".{NearestName.Hint(key.Text, members.Names)}");
+            else if (context.IsFromPack && type.IsAssignableTo(typeof(Component)) && !PackAccess.IsOpen(type, member))
+                context.Report(key, plan, $"\"{key.Text}\" of {type.Name} is not offered to rooms.");
             else if (Read(node, member.Type, key.Text, plan) is { } value)
                 yield return (member, value);
     }

@@ -6,6 +6,7 @@ namespace Kovra.Engine;
 /// A soft dark spot on the floor below its object. Out of the sun nothing else throws a shadow, and without one people
 /// seem to float. It stays on the floor when they jump, and grows smaller.
 /// </summary>
+[OpenToPacks]
 public sealed class GroundShade : Renderer
 {
     /// <summary>Metres: the floor is looked for from so far above the object, to so far below it.</summary>

@@ -7,6 +7,7 @@ namespace Kovra.Engine;
 /// A line through points that shows its full width to every camera. One of many points is drawn no finer than can be seen,
 /// and turned to the eye only when that has moved noticeably.
 /// </summary>
+[OpenToPacks]
 public sealed class LineRenderer : Renderer
 {
     /// <summary>Shorter lines cost little, and are always exact.</summary>

@@ -18,6 +18,7 @@ public enum ParticleShape
 /// <summary>
 /// Many small pictures that are born, fly and fade: smoke, sparks, spray, confetti. They always face the camera.
 /// </summary>
+[OpenToPacks]
 public sealed class ParticleSystem : Renderer
 {
     private readonly Swarm _swarm = new();

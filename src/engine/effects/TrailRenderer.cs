@@ -4,6 +4,7 @@ using System.Runtime.InteropServices;
 namespace Kovra.Engine;
 
 /// <summary>A band behind a moving object that fades out with time.</summary>
+[OpenToPacks]
 public sealed class TrailRenderer : Renderer
 {
     private readonly List<(Vector3 Place, double Since)> _steps = [];

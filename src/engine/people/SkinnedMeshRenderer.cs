@@ -6,6 +6,7 @@ namespace Kovra.Engine;
 /// Shows a mesh that bones bend and blend shapes change. Everything may be exchanged while it is shown; missing bones
 /// hold their vertices at the object's own place.
 /// </summary>
+[OpenToPacks]
 public class SkinnedMeshRenderer : Renderer
 {
     private float[] _weights = [];

@@ -3,6 +3,7 @@ using Jitter2.Collision.Shapes;
 
 namespace Kovra.Engine;
 
+[OpenToPacks]
 public sealed class BoxCollider : Collider
 {
     /// <summary>The middle of the box in the space of its object.</summary>

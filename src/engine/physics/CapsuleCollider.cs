@@ -6,6 +6,7 @@ namespace Kovra.Engine;
 public enum CapsuleAxis { X, Y, Z }
 
 /// <summary>A cylinder with round ends along one axis of its object.</summary>
+[OpenToPacks]
 public sealed class CapsuleCollider : Collider
 {
     /// <summary>The middle of the capsule in the space of its object.</summary>

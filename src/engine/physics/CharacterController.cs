@@ -7,7 +7,7 @@ namespace Kovra.Engine;
 /// <see cref="Move"/> moves it. No body pushes it and no ground carries it along; who wants that switches the collider
 /// off, sets the place and switches it on again.
 /// </summary>
-[OnlyOne]
+[OnlyOne, OpenToPacks]
 public sealed class CharacterController : Collider
 {
     private readonly CapsuleWalk _walk = new();

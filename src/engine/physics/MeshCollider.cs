@@ -6,6 +6,7 @@ namespace Kovra.Engine;
 /// As solid as a mesh looks, or as its convex hull. Use the hull for triggers and for what forces move: a body that is
 /// not kinematic takes the hull in any case. Two colliders that are not convex never touch each other.
 /// </summary>
+[OpenToPacks]
 public sealed class MeshCollider : Collider
 {
     private int _version;

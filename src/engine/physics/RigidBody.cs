@@ -15,7 +15,7 @@ public enum FrozenAxes
 /// Lets forces move its object, together with all solid colliders on it and below it. Whoever moves the object itself
 /// puts the body there, too. Speeds are in metres and radians a second, along and about the axes of the world.
 /// </summary>
-[Order(Collider.First), OnlyOne]
+[Order(Collider.First), OnlyOne, OpenToPacks]
 public class RigidBody : Component
 {
     // What was set while the body was not live, for the moment when it is.

@@ -4,6 +4,7 @@ using Jitter2.Collision.Shapes;
 namespace Kovra.Engine;
 
 /// <summary>Stays round when its object is stretched: the largest side counts.</summary>
+[OpenToPacks]
 public sealed class SphereCollider : Collider
 {
     /// <summary>The middle of the sphere in the space of its object.</summary>

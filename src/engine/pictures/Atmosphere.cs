@@ -6,6 +6,7 @@ namespace Kovra.Engine;
 /// What surrounds a scene: the sky, the light that comes from it, and the air in between. The first active one of the
 /// loaded scenes counts.
 /// </summary>
+[OpenToPacks]
 public sealed class Atmosphere : Behaviour
 {
     internal static readonly Material DefaultSky = new(Shaders.GradientSky);

@@ -12,6 +12,7 @@ public enum CameraBackground
 }
 
 /// <summary>An eye in the scene. It looks along its object's forward and draws to the screen or into a texture.</summary>
+[OpenToPacks]
 public sealed class Camera : Behaviour
 {
     public const string MainTag = "MainCamera";

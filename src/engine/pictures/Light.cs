@@ -10,6 +10,7 @@ public enum LightType
     Spot,
 }
 
+[OpenToPacks]
 public sealed class Light : Behaviour
 {
     public LightType Type { get; set; } = LightType.Point;

@@ -78,6 +78,7 @@ public abstract class Renderer : Component
 }
 
 /// <summary>Shows a mesh at the place of its object.</summary>
+[OpenToPacks]
 public class MeshRenderer : Renderer
 {
     public Mesh? Mesh { get; set; }

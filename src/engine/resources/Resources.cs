@@ -44,6 +44,12 @@ public sealed class Resources : IDisposable
     /// <summary>Whether there is a file for it, broken or not.</summary>
     public bool Has<T>(string name) where T : class => Has(typeof(T), name);
 
+    /// <summary>What the program brings along stands alone; what builds upon it was downloaded.</summary>
+    internal bool HoldsPacks => _otherwise != null;
+
+    /// <summary>Whether the name leads beyond its own source.</summary>
+    internal bool IsBorrowed(Type type, string name) => _otherwise != null && !Fitting(type, name).Any();
+
     /// <summary>Destroys all that was loaded from its own source.</summary>
     public void Dispose()
     {

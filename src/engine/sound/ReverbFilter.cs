@@ -3,7 +3,7 @@ namespace Kovra.Engine;
 public enum ReverbPreset { Room, LivingRoom, Bathroom, Corridor, Hall, Cathedral, Cave }
 
 /// <summary>Lets the sound sources on the same object sound as if they stood in another space.</summary>
-[OnlyOne]
+[OnlyOne, OpenToPacks]
 public sealed class ReverbFilter : Behaviour
 {
     private Reverb? _reverb;

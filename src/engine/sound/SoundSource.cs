@@ -6,6 +6,7 @@ namespace Kovra.Engine;
 /// Plays one clip at a time, from the place of its object or flat. While the source or its object is off it is silent;
 /// a looping clip goes on afterwards, any other is over.
 /// </summary>
+[OpenToPacks]
 public sealed class SoundSource : Behaviour
 {
     // Faster than anything in a room: the source or the listener was put elsewhere.

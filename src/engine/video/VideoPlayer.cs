@@ -6,6 +6,7 @@ namespace Kovra.Engine;
 /// Plays a video into a texture and a sound source. Its own clock leads: it never waits for the decoder, so players that were
 /// set to the same time stay together. On a server it is plain data, and never becomes prepared.
 /// </summary>
+[OpenToPacks]
 public sealed class VideoPlayer : Behaviour
 {
     /// <summary>Seconds unseen and unheard after which ffmpeg is ended. A glance aside should not cost a new start.</summary>

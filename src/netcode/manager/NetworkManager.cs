@@ -37,7 +37,7 @@ public class NetworkManager : Behaviour
     public List<Template> SpawnableTemplates { get; set; } = [];
 
     /// <summary>How often a second the server sends new values and poses, 1 to 120.</summary>
-    public int SendRate { get; set => field = Math.Clamp(value, 1, 120); } = 30;
+    [OpenToPacks] public int SendRate { get; set => field = Math.Clamp(value, 1, 120); } = 30;
 
     /// <summary>
     /// People and things further away than so many metres are shown moving half as often, from twice as far a quarter as

@@ -6,7 +6,7 @@ namespace Kovra.Netcode;
 /// Gives a scene object one identity on the server and on all clients. The networked components on it and below it
 /// belong to it.
 /// </summary>
-[OnlyOne, Order(CreatedFirst)]
+[OnlyOne, Order(CreatedFirst), OpenToPacks]
 public sealed class NetworkObject : Behaviour
 {
     // In a loading scene, networked objects have to step aside before anything on them is created.

@@ -16,6 +16,7 @@ public enum PoseSpace { Local, World }
 /// Keeps an object at the same place, turn and size on all copies, smoothly. Whoever moves it just writes its transform.
 /// What stands still costs nothing, and where it came to rest is told so that it cannot get lost.
 /// </summary>
+[OpenToPacks]
 public sealed class NetworkTransform : NetworkComponent
 {
     private readonly PoseBuffer _buffer = new();

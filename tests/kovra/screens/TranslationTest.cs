@@ -13,7 +13,7 @@ public sealed class TranslationTest
         ProgramStart.Prepare(world.World);
         LocalizationManager.Load("fa");
         var files = new FolderSource(ShippedContent.Folders(folder));
-        using var resources = new Resources(files, Resources.Shipped);
+        using var resources = new Resources(files, folder == "packs" ? Resources.Shipped : null);
 
         var texts = files.Files.Order().SelectMany(file => TextsOf(Read(resources, file)).Select(text => (file, text))).ToArray();
 

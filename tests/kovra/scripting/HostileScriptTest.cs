@@ -171,13 +171,19 @@ public sealed class HostileScriptTest
         using var scripts = new ScriptFolder("Floor", ("evil.lua", "return"));
         using var room = Scripts.RoomWith(scripts, """
               - template: RoomScripts
-              - { name: Bait, LatencyReadout: , Unmarked: }
+              - name: Bait
             """);
         var mina = room.Enter();
         mina.Do(() => new SceneObject("Screen of the program") { Tag = "Secret" }.Add<Label>().Text = KovraApiManager.Instance.Name);
 
         foreach (var peer in (RoomPeer[])[room.Server, mina])
         {
+            peer.Do(() =>
+            {
+                var bait = Search.All<Transform>().Single(place => place.Name == "Bait").SceneObject;
+                bait.Add<LatencyReadout>();
+                bait.Add<Unmarked>();
+            });
             var player = mina.SeenBy(peer).SceneObject;
             var hidden = peer.Do(() => Search.All<Transform>(alsoInactive: true).Select(place => place.SceneObject)
                 .Where(thing => thing.Transform.Root.Name is not ("RoomScripts" or "Bait" or "Floor" or "Entrance"))

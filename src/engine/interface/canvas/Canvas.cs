@@ -14,7 +14,7 @@ public enum CanvasMode
 /// The sheet that widgets below it are drawn on. A canvas within another one is drawn into the same picture; there it
 /// only lifts what is below it over the rest. The picture is made again only where something changed.
 /// </summary>
-[OnlyOne, Requires(typeof(RectTransform))]
+[OnlyOne, Requires(typeof(RectTransform)), OpenToPacks]
 public sealed class Canvas : Behaviour
 {
     private readonly DisplayList _list = new();

@@ -3,6 +3,7 @@ using System.Numerics;
 namespace Kovra.Engine;
 
 /// <summary>Cells of one size, row after row.</summary>
+[OpenToPacks]
 public sealed class GridLayout : LayoutGroup
 {
     public Vector2 CellSize { get; set { field = Vector2.Max(Vector2.One, value); MarkLayoutChanged(); } } = new(160, 120);

@@ -117,7 +117,7 @@ public abstract class LayoutGroup : Behaviour
 }
 
 /// <summary>What an object asks of the list or grid that it stands in.</summary>
-[OnlyOne, Requires(typeof(RectTransform))]
+[OnlyOne, Requires(typeof(RectTransform)), OpenToPacks]
 public sealed class LayoutSize : Behaviour
 {
     /// <summary>Below 0 leaves it to the widget.</summary>

@@ -6,6 +6,7 @@ public enum ListDirection { Vertical, Horizontal }
 public enum CrossAlign { Stretch, Start, Center, End }
 
 /// <summary>One child after the other, downwards or along the reading direction.</summary>
+[OpenToPacks]
 public sealed class ListLayout : LayoutGroup
 {
     public ListDirection Direction { get; set { field = value; MarkLayoutChanged(); } }

@@ -16,6 +16,7 @@ public enum Place
 /// The place of an interface object: a rectangle that hangs on its parent's by two anchors. y grows upwards; sizes are
 /// in the units of the canvas. Its local space has the pivot as origin.
 /// </summary>
+[OpenToPacks]
 public sealed class RectTransform : Transform, IOnScreen
 {
     private static readonly Vector2 Middle = new(0.5f, 0.5f);

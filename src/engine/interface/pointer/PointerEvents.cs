@@ -4,6 +4,7 @@ namespace Kovra.Engine;
 /// Hands on what pointers do to its object, for scenes and scripts that want to know more than a click. On a disabled
 /// control it stays silent.
 /// </summary>
+[OpenToPacks]
 public sealed class PointerEvents : Behaviour, IHoverable, IPressable, IClickable
 {
     public SceneEvent<PointerEvent> Entered { get; } = new();

@@ -16,6 +16,7 @@ public enum ButtonLook
 }
 
 /// <summary>Something to click on, with a text, a picture or whatever else stands below its object.</summary>
+[OpenToPacks]
 public sealed class Button : Control, IClickable
 {
     private string _text = "";

@@ -3,6 +3,7 @@ using System.Numerics;
 namespace Kovra.Engine;
 
 /// <summary>A soft shadow behind everything else on its object.</summary>
+[OpenToPacks]
 public sealed class DropShadow : Graphic
 {
     private Vector2 _offset = new(0, -6);

@@ -3,6 +3,7 @@ using System.Numerics;
 namespace Kovra.Engine;
 
 /// <summary>One choice out of a list that opens on a click.</summary>
+[OpenToPacks]
 public sealed class Dropdown : Control, IClickable
 {
     private string[] _options = [];

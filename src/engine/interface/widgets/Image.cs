@@ -5,6 +5,7 @@ namespace Kovra.Engine;
 public enum FillDirection { Horizontal, Vertical, Circle }
 
 /// <summary>A coloured panel, or a picture with that colour laid over it.</summary>
+[OpenToPacks]
 public class Image : Graphic
 {
     private Color _color = Color.White;

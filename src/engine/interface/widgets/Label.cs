@@ -8,6 +8,7 @@ public enum VerticalAlign { Middle, Top, Bottom }
 /// A text. It reads in the direction of its first letter; <see cref="Text"/> always holds what was written, whatever the
 /// order on the screen.
 /// </summary>
+[OpenToPacks]
 public sealed class Label : Graphic
 {
     private string _text = "";

@@ -8,7 +8,7 @@ internal interface IMask
 }
 
 /// <summary>Cuts off what is below its object at the edge of its rectangle.</summary>
-[Requires(typeof(RectTransform))]
+[Requires(typeof(RectTransform)), OpenToPacks]
 public sealed class Mask : Behaviour, IMask
 {
     public float Corners { get; set { field = value; MarkLayoutChanged(); } }

@@ -1,7 +1,7 @@
 namespace Kovra.Engine;
 
 /// <summary>Fades, locks or hides from pointers everything on and below its object.</summary>
-[Requires(typeof(RectTransform))]
+[Requires(typeof(RectTransform)), OpenToPacks]
 public sealed class OpacityGroup : Behaviour
 {
     public float Alpha { get; set => Change(ref field, Math.Clamp(value, 0, 1)); } = 1;

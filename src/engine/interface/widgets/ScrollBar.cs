@@ -3,6 +3,7 @@ using System.Numerics;
 namespace Kovra.Engine;
 
 /// <summary>Shows which part of something long is in view, and moves it.</summary>
+[OpenToPacks]
 public sealed class ScrollBar : Control, IDraggable
 {
     private const float Thickness = 6, ShortestKnob = 28;

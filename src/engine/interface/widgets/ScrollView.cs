@@ -5,6 +5,7 @@ namespace Kovra.Engine;
 /// <summary>
 /// A window on something larger: its child "Content" (or "Viewport/Content"), which the wheel, a finger or the bar moves.
 /// </summary>
+[OpenToPacks]
 public sealed class ScrollView : Graphic, IMask, IDraggable, IScrollable
 {
     private const float NotchDistance = 90, SlowDown = 0.2f;

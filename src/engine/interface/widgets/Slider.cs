@@ -3,6 +3,7 @@ using System.Numerics;
 namespace Kovra.Engine;
 
 /// <summary>Chooses a number from a range.</summary>
+[OpenToPacks]
 public sealed class Slider : Control, IDraggable
 {
     private const float KnobRadius = 10, TrackHeight = 6;

@@ -3,6 +3,7 @@ using System.Numerics;
 namespace Kovra.Engine;
 
 /// <summary>A field to write into: selection, clipboard, undo and the system's input method included.</summary>
+[OpenToPacks]
 public sealed class TextField : Control, IDraggable
 {
     private const float Margin = 1.5f * Theme.Step, BlinkSeconds = 0.53f;

@@ -6,6 +6,7 @@ namespace Kovra.Engine;
 /// Shows any texture, also one that lives on the GPU, such as a camera's view or a video. Those are shown
 /// through a hole in the canvas, so that a running video does not make the canvas draw.
 /// </summary>
+[OpenToPacks]
 public sealed class TextureImage : Graphic
 {
     private Texture? _texture;

@@ -3,6 +3,7 @@ using System.Numerics;
 namespace Kovra.Engine;
 
 /// <summary>A switch for something that is on or off, with its name beside it.</summary>
+[OpenToPacks]
 public sealed class Toggle : Control, IClickable
 {
     private const float TrackWidth = 44, TrackHeight = 26;

@@ -13,6 +13,7 @@ public abstract class Collider2D : Collider
         new ConvexForm(this, shape, Vector3.Transform(new Vector3(Center, 0), stretch), Quaternion.Identity);
 }
 
+[OpenToPacks]
 public sealed class BoxCollider2D : Collider2D
 {
     public Vector2 Size { get; set { field = value; Reshape(); } } = Vector2.One;
@@ -26,6 +27,7 @@ public sealed class BoxCollider2D : Collider2D
 }
 
 /// <summary>Stays round when its object is stretched: the larger side counts.</summary>
+[OpenToPacks]
 public sealed class CircleCollider2D : Collider2D
 {
     public float Radius { get; set { field = value; Reshape(); } } = 0.5f;

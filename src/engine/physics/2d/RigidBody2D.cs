@@ -6,6 +6,7 @@ namespace Kovra.Engine;
 public enum BodyType2D { Dynamic, Kinematic, Static }
 
 /// <summary>A body of 2D colliders: it moves along x and y and turns about z.</summary>
+[OpenToPacks]
 public sealed class RigidBody2D : RigidBody
 {
     internal const FrozenAxes OutOfPlane = FrozenAxes.PositionZ | FrozenAxes.RotationX | FrozenAxes.RotationY;

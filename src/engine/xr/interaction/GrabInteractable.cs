@@ -6,7 +6,7 @@ namespace Kovra.Engine;
 /// A thing that hands carry and throw. It stays as it was taken, or jumps into the hand where it has an attach point;
 /// between two hands it turns with the line from one to the other. Forces leave it alone while it is held.
 /// </summary>
-[OnlyOne, Order(HeadsetOrder.Carrying)]
+[OnlyOne, Order(HeadsetOrder.Carrying), OpenToPacks]
 public class GrabInteractable : Interactable
 {
     private Hold _hold;

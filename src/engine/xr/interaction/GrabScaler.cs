@@ -5,7 +5,7 @@ namespace Kovra.Engine;
 /// <summary>
 /// Lets two hands stretch the <see cref="GrabInteractable"/> on its object, within limits by the size that it began with.
 /// </summary>
-[OnlyOne]
+[OnlyOne, OpenToPacks]
 public sealed class GrabScaler : Behaviour
 {
     private float _firstSize;

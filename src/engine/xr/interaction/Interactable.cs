@@ -4,6 +4,7 @@ namespace Kovra.Engine;
 /// Something that hands can hover over and select, by the colliders on and below its object. By itself it only tells of
 /// that; derive from it for things that react. Its own steps come first, then the listeners in the order they were added.
 /// </summary>
+[OpenToPacks]
 public class Interactable : InteractionPart
 {
     private readonly List<Interactor> _selectors = [];

@@ -3,6 +3,7 @@ using System.Numerics;
 namespace Kovra.Engine;
 
 /// <summary>Makes a small thing easy to hit: a ray that enters the trigger on this object bends to it.</summary>
+[OpenToPacks]
 public sealed class SnapVolume : InteractionPart
 {
     public Interactable? Interactable { get => field.OrNone(); set; }

@@ -21,6 +21,7 @@ public abstract class TeleportTarget : Interactable
 }
 
 /// <summary>A floor: the user arrives where the ray ends.</summary>
+[OpenToPacks]
 public sealed class TeleportArea : TeleportTarget
 {
     /// <summary>Degrees; what is steeper is a wall.</summary>
@@ -31,6 +32,7 @@ public sealed class TeleportArea : TeleportTarget
 }
 
 /// <summary>One spot, wherever the ray meets it.</summary>
+[OpenToPacks]
 public sealed class TeleportAnchor : TeleportTarget
 {
     /// <summary>Left empty, it is the object itself.</summary>

@@ -6,7 +6,7 @@ namespace Kovra.Npc.GapGpt;
 /// A character in three steps: the question that was spoken while a key was held is transcribed, a chat model answers it,
 /// and the answer is made into speech.
 /// </summary>
-[OnlyOne, Requires(typeof(SoundSource))]
+[OnlyOne, Requires(typeof(SoundSource)), OpenToPacks]
 public sealed partial class GapGptVoiceNpc : TalkingCharacter, IDebugPanel
 {
     private bool _wasHeld;

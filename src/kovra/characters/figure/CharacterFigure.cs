@@ -3,6 +3,7 @@ using Kovra.Engine;
 namespace Kovra.Npc;
 
 /// <summary>The body of the character above it: its mouth follows the voice, and it turns to a visitor who comes near.</summary>
+[OpenToPacks]
 public sealed class CharacterFigure : Behaviour
 {
     private const float NoticeMetres = 7, DegreesPerSecond = 90;

@@ -5,7 +5,7 @@ using static Kovra.Npc.Realtime.OpenAIRealtimeSession;
 namespace Kovra.Npc.Realtime;
 
 /// <summary>A character on a realtime speech service: the user's voice goes up as it is spoken, and the answer plays as it comes.</summary>
-[OnlyOne, Requires(typeof(SoundSource))]
+[OnlyOne, Requires(typeof(SoundSource)), OpenToPacks]
 public sealed partial class RealtimeNpcTalker : TalkingCharacter, IDebugPanel
 {
     /// <summary>With more than 50 ms queued, it counts as speaking.</summary>

@@ -1,7 +1,7 @@
 using Kovra.Engine;
 
 /// <summary>Fires a trigger of the animator beside it, and no other until that animation has played to its end.</summary>
-[Requires(typeof(Animator))]
+[Requires(typeof(Animator)), OpenToPacks]
 public sealed class AnimationPlayer : Behaviour
 {
     private Routine? _playing;

@@ -5,7 +5,7 @@ using Kovra.Netcode;
 /// A thing that desktops and headsets pick up. The server gives it to the first who asks. At a desktop it then floats before the
 /// eyes, and keys and gizmos change it; in a headset its <see cref="GrabInteractable"/> moves it.
 /// </summary>
-[Order(AfterPlayers), Requires(typeof(HandGrip))]
+[Order(AfterPlayers), Requires(typeof(HandGrip)), OpenToPacks]
 public sealed partial class NetworkGrabbableObject : NetworkComponent, Windows_IGrabbable, IGrabbableWithGizmos, IGripListener
 {
     /// <summary>What follows a camera has to be placed after it.</summary>

@@ -5,6 +5,7 @@ using Kovra.Engine;
 /// A knob that a hand turns by circling its axis. Its angle is a value from 0 to 1, for the scene to bind to something. It is not
 /// networked: everybody turns their own.
 /// </summary>
+[OpenToPacks]
 public sealed class XRZelkaKnob : Interactable
 {
     private const float AllTheWay = 0.999f;

@@ -6,7 +6,7 @@ using Kovra.Netcode;
 /// A piece that glides into an <see cref="XRSnapZone"/> of its id when it is let go there. The server decides; without a server
 /// and a client it all happens here.
 /// </summary>
-[Requires(typeof(HandGrip))]
+[Requires(typeof(HandGrip)), OpenToPacks]
 public sealed partial class XRSnapPlaceable : NetworkComponent, IGripListener
 {
     private const float ArrivalMetres = 0.01f;

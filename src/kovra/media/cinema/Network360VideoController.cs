@@ -6,7 +6,7 @@ using Kovra.Network;
 /// The playlist of a 360 cinema. The server says which film is on and keeps its clock; every client plays it, and jumps when it
 /// has drifted. The other half of this class is what a client does.
 /// </summary>
-[OpenToScripts]
+[OpenToScripts, OpenToPacks]
 public sealed partial class Network360VideoController : NetworkComponent
 {
     /// <summary>Seconds before the end from which playing begins anew.</summary>

@@ -4,7 +4,7 @@ using Kovra.Netcode;
 namespace Kovra.Network;
 
 /// <summary>The PDF side of a TV. The server keeps the address and the page; each client fetches and draws the document itself.</summary>
-[OpenToScripts]
+[OpenToScripts, OpenToPacks]
 public sealed partial class NetworkPdfController : TvController
 {
     /// <summary>Seconds for which the former page stays up while the next is drawn.</summary>

@@ -7,7 +7,7 @@ namespace Kovra.Network;
 /// The video side of a TV. The server keeps the address and the moment at which the video began on the network clock; each
 /// client fetches the video itself and works out the position.
 /// </summary>
-[OpenToScripts]
+[OpenToScripts, OpenToPacks]
 public sealed partial class NetworkVideoController : TvController
 {
     /// <summary>Seconds before the end from which playing begins anew.</summary>

@@ -4,7 +4,7 @@ using Kovra.Netcode;
 namespace Kovra.Network;
 
 /// <summary>The themes of a room, and two shared choices among them: its sky, and what its cube-map surfaces show.</summary>
-[OpenToScripts]
+[OpenToScripts, OpenToPacks]
 public sealed partial class NetworkSkyboxController : NetworkComponent
 {
     private const string SurfaceShader = "Custom/CubemapUnlit", SurfaceCube = "_Cube";

@@ -2,7 +2,7 @@ using System.Numerics;
 using Kovra.Engine;
 
 /// <summary>A part of a room whose people see and hear only each other. Several zones may make up one realm.</summary>
-[OnlyOne, OpenToScripts]
+[OnlyOne, OpenToScripts, OpenToPacks]
 public sealed class RealmZone : Behaviour
 {
     /// <summary>Metres. So near to the surface still counts as inside.</summary>

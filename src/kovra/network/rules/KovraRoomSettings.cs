@@ -6,7 +6,7 @@ public enum RoomNetworkPreset { Normal = 0, Competitive = 1, Custom = 2 }
 public enum RoomVoiceMode { Voice2D = 0, Voice3D = 1 }
 
 /// <summary>The rule sheet of a room: at most one in its scene. A room without one allows everything.</summary>
-[Order(-110), OpenToScripts]
+[Order(-110), OpenToScripts, OpenToPacks]
 public sealed class KovraRoomSettings : Behaviour
 {
     /// <summary>Says what the four rates are meant to be. In a running room the rates themselves decide.</summary>

@@ -6,7 +6,7 @@ using Kovra.Netcode;
 /// A place to sit. A client asks, the server decides who sits here, and the sitter's own client moves its player onto the
 /// seat and off it.
 /// </summary>
-[OpenToScripts]
+[OpenToScripts, OpenToPacks]
 public sealed partial class NetworkSit : Windows_InteractableObject
 {
     /// <summary>Metres. Whoever is farther from the sit point has been teleported away meanwhile.</summary>

@@ -1,7 +1,7 @@
 using Kovra.Engine;
 
 /// <summary>The switches for all seats of a room, and the order in which newcomers get them.</summary>
-[OpenToScripts]
+[OpenToScripts, OpenToPacks]
 public sealed class NetworkSitsManager : Behaviour
 {
     public List<NetworkSit> sits = [];

@@ -4,7 +4,7 @@ using Kovra.Engine;
 /// How voices sound in a room, and whether its voice zones count. Where the room has <see cref="KovraRoomSettings"/>, those
 /// choose between flat and 3D, and give the distances.
 /// </summary>
-[Order(-100), OpenToScripts]
+[Order(-100), OpenToScripts, OpenToPacks]
 public sealed class VoiceRoomAudioSettings : Behaviour
 {
     private const float SmallestDistance = 0.1f;

@@ -3,7 +3,7 @@ using Kovra.Engine;
 using Kovra.Netcode;
 
 /// <summary>A talking circle: those inside hear only each other. Where circles overlap, the smallest counts.</summary>
-[OnlyOne, Requires(typeof(SphereCollider)), OpenToScripts]
+[OnlyOne, Requires(typeof(SphereCollider)), OpenToScripts, OpenToPacks]
 public sealed class VoiceZone : Behaviour
 {
     private const float CircleHeight = 0.05f;

@@ -1,0 +1,54 @@
+using Kovra.Engine;
+
+namespace Kovra.Tests;
+
+/// <summary>A room is downloaded, and made by somebody whom its visitors do not know.</summary>
+public sealed class PackAccessTest : IDisposable
+{
+    private readonly TestWorld _world = new();
+    private readonly DirectoryInfo _pack = Directory.CreateTempSubdirectory("kovra-pack-");
+
+    public void Dispose()
+    {
+        _world.Dispose();
+        _pack.Delete(recursive: true);
+    }
+
+    [Theory]
+    [InlineData("the account", "- { name: Account, KovraApiManager: }", "KovraApiManager is not offered to rooms.")]
+    [InlineData("screens of the lobby", "- template: AuthPanel", "The template \"AuthPanel\" is not offered to rooms, since it holds")]
+    [InlineData("another server, which would be sent the token",
+        "- { template: RoomSession, SimpleNetworkManager: { networkAddress: thief.example } }",
+        "\"networkAddress\" of SimpleNetworkManager is not offered to rooms.")]
+    [InlineData("other players", "- { template: RoomSession, SimpleNetworkManager: { playerTemplate: DesktopPlayer } }",
+        "\"playerTemplate\" of SimpleNetworkManager is not offered to rooms.")]
+    [InlineData("the session, through a button",
+        "- { template: RoomSession, children: [{ name: Trap, Button: { clicked: { RoomSession: StopClient } } }] }",
+        "RoomSession/Trap: SimpleNetworkManager is not offered to rooms.")]
+    [InlineData("a closed template, to be made later",
+        "- { name: Box, NetworkThrowableObject: { destroyEffectTemplate: AuthPanel } }",
+        "The template \"AuthPanel\" is not offered to rooms, since it holds")]
+    public void It_cannot_reach(string what, string wish, string answer)
+    {
+        _world.ExpectError(answer);
+        Assert.True(Read(wish).Mistakes.Count == 1, what);
+    }
+
+    [Fact]
+    public void It_can_set_what_is_offered_and_use_its_own_templates_in_each_other()
+    {
+        File.WriteAllText(Path.Combine(_pack.FullName, "Entrance.template.yaml"), "template: RoomSession");
+        var room = Read("""
+            - { template: Entrance, SimpleNetworkManager: { sendRate: 60 } }
+            - { name: Lamp, Light: { intensity: 2 } }
+            - { name: Switch, Button: { text: "On", clicked: { Lamp: Light.Destroy } } }
+            """);
+        Assert.Empty(room.Mistakes);
+    }
+
+    private SceneDocument Read(string objects)
+    {
+        File.WriteAllText(Path.Combine(_pack.FullName, "Room.scene.yaml"), $"objects:\n{objects}\n");
+        return new Resources(new FolderSource(_pack.FullName), Resources.Shipped).Load<SceneDocument>("Room")!;
+    }
+}
