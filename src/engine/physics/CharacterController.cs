@@ -41,18 +41,27 @@ public sealed class CharacterController : Collider
     /// <summary>Goes this way as far as it is free. May be called several times a frame; does nothing while switched off.</summary>
     public void Move(Vector3 way)
     {
-        if (Physics == null || !way.IsFinite()) return;
-        Physics.Refresh();
-        if (CurrentForm is not ConvexForm form) return;
-
-        var moved = _walk.Go(this, form.Placed, way, Physics.Space);
-        Transform.Position += moved;
+        if (!TryGo(way, out var moved)) return;
         IsGrounded = _walk.IsGrounded;
         var seconds = SceneObject.World.Clock.Delta;
         Velocity = seconds > 0 ? moved / seconds : default;
 
         // By index: whoever is told may move the controller again, which fills the list anew.
         for (var i = 0; i < _walk.Touched.Count; i++) Touches.Tell(SceneObject, TouchStep.ControllerTouched, _walk.Touched[i]);
+    }
+
+    /// <summary>Pushed by something else, as far as it is free. That is no step of the person, and nobody is told what they met.</summary>
+    public void Shove(Vector3 way) => TryGo(way, out _);
+
+    private bool TryGo(Vector3 way, out Vector3 moved)
+    {
+        moved = default;
+        if (Physics == null || !way.IsFinite()) return false;
+        Physics.Refresh();
+        if (CurrentForm is not ConvexForm form) return false;
+        moved = _walk.Go(this, form.Placed, way, Physics.Space);
+        Transform.Position += moved;
+        return true;
     }
 
     private protected override Form MakeForm(in Matrix4x4 stretch)

@@ -22,7 +22,7 @@ public abstract partial class FirstPersonPlayer
 
     public void ApplyWorldTeleport(Vector3 position)
     {
-        SetPoseAtOnce(position, Transform.WorldRotation);
+        Transform.SetPose(position, Transform.WorldRotation);
         moveDirection = Vector3.Zero;
         Find<CharacterPlatformMotor>()?.ClearKnockback();
     }
@@ -31,7 +31,7 @@ public abstract partial class FirstPersonPlayer
     {
         if (!IsLocalPlayer || characterController == null) return;
         var carried = pivot + deltaPosition + Vector3.Transform(Transform.Position - pivot, deltaRotation);
-        SetPoseAtOnce(carried, deltaRotation * Transform.WorldRotation);
+        Transform.SetPose(carried, deltaRotation * Transform.WorldRotation);
         var (pitch, yaw) = OwnLook;
         ApplyPlatformLookDelta(deltaRotation, ref pitch, ref yaw, PitchLimits.Lowest, PitchLimits.Highest);
         OwnLook = (pitch, yaw);

@@ -11,6 +11,9 @@ public abstract partial class NetworkBasePlayer
     private const float NoticeableSpeedChange = 0.08f;
     private const float NoticeableRideShift = 0.02f;
 
+    /// <summary>Metres of a rider's breathing and rounding, which nobody needs to hear of.</summary>
+    private const float UnnoticeableRideShift = 0.005f;
+
     private int _platformContactMissStreak;
     private float _lastSentLocomotionSpeed = -1;
     private double _nextLocomotionSendTime;
@@ -35,6 +38,16 @@ public abstract partial class NetworkBasePlayer
     [Command(Channel = Channel.Unreliable)] public partial void CmdSetFerrisWagonRide(int wheelId, int wagonIndex, Vector3 localOffset);
     [TargetCall] public partial void TargetRpcTeleportTo(float x, float y, float z, bool applyYaw, float yaw);
 
+    /// <summary>Whose collider it is. Null for things, and for the people of others' headsets, whose rigs are not here.</summary>
+    public static NetworkBasePlayer? Behind(Collider collider)
+    {
+        if (collider.SceneObject.FindInParents<NetworkObject>() is { } identity) return identity.Find<NetworkBasePlayer>();
+        // The play area of this client's headset is no part of the networked player.
+        var isOwnRig = collider is CharacterController && collider.SceneObject.FindInParents<Headset_PlayerRig>() != null;
+        return isOwnRig && NetworkClient.Active ? NetworkClient.LocalPlayer?.Find<NetworkBasePlayer>() : null;
+    }
+
+    /// <summary>The one that moves the person.</summary>
     public virtual CharacterController? GetLocomotionCharacterController() =>
         SceneObject.FindInChildren<CharacterController>(alsoInactive: true);
 
@@ -51,28 +64,28 @@ public abstract partial class NetworkBasePlayer
     {
         if (!NetworkServer.RunsFor(typeof(NetworkBasePlayer))) return;
         ApplyTeleport(new Vector3(x, y, z), applyYaw, yaw);
+        (syncRideWheelId, syncRideWagonIndex, syncRideLocalOffset) = (0, -1, Vector3.Zero);
         if (Owner != null) TargetRpcTeleportTo(x, y, z, applyYaw, yaw);
     }
 
     public void ApplyTeleport(Vector3 position, bool applyYaw, float yaw)
     {
-        ClearMovingPlatform();
+        LeaveRides();
         PlaceAt(position, applyYaw ? yaw : null);
         Find<NetworkTransform>()?.Jump();
     }
 
+    /// <summary>For whoever is put elsewhere: what has carried them must not reach for them there.</summary>
+    protected void LeaveRides()
+    {
+        activeMovingPlatform?.Find<MovingPlatform>()?.EndRide(this);
+        ClearMovingPlatform();
+        Find<CharacterPlatformMotor>()?.ClearRide();
+    }
+
     /// <summary>Each kind of device has its own idea of where it stands and looks.</summary>
     protected virtual void PlaceAt(Vector3 position, float? yaw) =>
-        SetPoseAtOnce(position, yaw is { } degrees ? Rotation.FromAngles(0, degrees, 0) : Transform.WorldRotation);
-
-    /// <summary>A collider that was off, as a seat leaves it, stays off.</summary>
-    protected void SetPoseAtOnce(Vector3 position, Quaternion rotation)
-    {
-        var solid = Find<CharacterController>() is { Enabled: true } controller ? controller : null;
-        solid?.Enabled = false;
-        Transform.SetPose(position, rotation);
-        solid?.Enabled = true;
-    }
+        Transform.SetPose(position, yaw is { } degrees ? Rotation.FromAngles(0, degrees, 0) : Transform.WorldRotation);
 
     private void RunTargetRpcTeleportTo(float x, float y, float z, bool applyYaw, float yaw) =>
         ApplyTeleport(new Vector3(x, y, z), applyYaw, yaw);
@@ -140,9 +153,17 @@ public abstract partial class NetworkBasePlayer
         SendRide(wheelId, wagonIndex, localOffset);
     }
 
+    /// <summary>
+    /// Asked for in every frame without a ride. The word of its end may get lost, or be overtaken by an older one, and everybody
+    /// else would see this person in the wagon for ever. So it is repeated until the server has it.
+    /// </summary>
     public void ClearFerrisWagonRide()
     {
-        if (CanReport && (_lastSentRideWheelId != 0 || _lastSentRideWagonIndex >= 0)) SendRide(0, -1, Vector3.Zero);
+        if (!CanReport) return;
+        var isNews = _lastSentRideWheelId != 0 || _lastSentRideWagonIndex >= 0;
+        if (!isNews && (syncRideWheelId == 0 || Time.Now < _nextRideSendTime)) return;
+        _nextRideSendTime = Time.Now + ReportInterval;
+        SendRide(0, -1, Vector3.Zero);
     }
 
     private void SendRide(int wheelId, int wagonIndex, Vector3 localOffset)
@@ -153,6 +174,12 @@ public abstract partial class NetworkBasePlayer
 
     private void RunCmdSetLocomotionSpeed(float speed) => syncLocomotionSpeed = Math.Max(0, speed);
 
-    private void RunCmdSetFerrisWagonRide(int wheelId, int wagonIndex, Vector3 localOffset) =>
-        (syncRideWheelId, syncRideWagonIndex, syncRideLocalOffset) = (wheelId, wagonIndex, localOffset);
+    private void RunCmdSetFerrisWagonRide(int wheelId, int wagonIndex, Vector3 localOffset)
+    {
+        if (!FerrisWheelRotator.IsRidePossible(wheelId, wagonIndex, localOffset, Transform.Position))
+            (wheelId, wagonIndex, localOffset) = (0, -1, Vector3.Zero);
+        var isSame = wheelId == syncRideWheelId && wagonIndex == syncRideWagonIndex
+            && Vector3.Distance(localOffset, syncRideLocalOffset) < UnnoticeableRideShift;
+        if (!isSame) (syncRideWheelId, syncRideWagonIndex, syncRideLocalOffset) = (wheelId, wagonIndex, localOffset);
+    }
 }

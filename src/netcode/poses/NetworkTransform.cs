@@ -65,6 +65,22 @@ public sealed class NetworkTransform : NetworkComponent
     /// <summary>This copy says where the object is; all others follow it.</summary>
     [NotInScenes] public bool IsSource => IsServer ? Mover == null : IsOwned && Source == MovedBy.Owner;
 
+    /// <summary>
+    /// On a copy: something here says where the object is, such as a ride that all sides work out for themselves. The network then
+    /// only turns and sizes it. Afterwards it is back where the network has it.
+    /// </summary>
+    [NotInScenes]
+    public bool IsCarried
+    {
+        get;
+        set
+        {
+            if (field == value) return;
+            field = value;
+            if (!value && _watched != null && !IsSource) Apply(_shown);
+        }
+    }
+
     /// <summary>Poses that have arrived and are still to be shown.</summary>
     [NotInScenes] public int BufferedSnapshots => _buffer.Count;
 
@@ -228,10 +244,10 @@ public sealed class NetworkTransform : NetworkComponent
         var target = Target!;
         if (Space == PoseSpace.Local)
         {
-            target.LocalPosition = pose.Position;
+            if (!IsCarried) target.LocalPosition = pose.Position;
             target.LocalRotation = pose.Rotation;
         }
-        else target.SetPose(pose.Position, pose.Rotation);
+        else target.SetPose(IsCarried ? target.Position : pose.Position, pose.Rotation);
         target.LocalScale = pose.Scale;
         _isApplying = false;
         if (IsSource) Read(); // Or it would not tell of its next move.

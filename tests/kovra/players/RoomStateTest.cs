@@ -51,19 +51,6 @@ public class RoomStateTest
         Assert.Equal(7, mina.Player.RealmId);
     }
 
-    [Fact]
-    public void A_ride_is_known_to_others_until_it_is_cleared()
-    {
-        using var room = new TestRoom();
-        var (mina, jonas) = (room.EnterDesktop(), room.EnterDesktop("Jonas"));
-        mina.Player.ReportFerrisWagonRide(4, 0, Vector3.UnitX);
-        room.Frames(10);
-        Assert.True(mina.SeenBy(jonas) is { IsNetworkRidingFerrisWagon: true, SyncedRideWheelId: 4, SyncedRideLocalOffset.X: 1 });
-        mina.Player.ClearFerrisWagonRide();
-        room.Frames(10);
-        Assert.False(mina.SeenBy(jonas).IsNetworkRidingFerrisWagon);
-    }
-
     [Theory]
     [InlineData("Mina Rahimi")]
     [InlineData("سارا کریمی")]

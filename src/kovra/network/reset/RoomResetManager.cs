@@ -68,6 +68,7 @@ public sealed partial class RoomResetManager : NetworkComponent
                 return;
             }
             identity.Transform.SetPose(startPosition, startRotation);
+            identity.Find<PongPong>()?.StartLoop();
             identity.Find<NetworkTransform>()?.Jump();
         }
     }

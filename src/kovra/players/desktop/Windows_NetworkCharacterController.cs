@@ -109,9 +109,10 @@ public sealed partial class Windows_NetworkCharacterController : FirstPersonPlay
         var motor = Find<CharacterPlatformMotor>();
         if (jumps) motor?.ClearKnockback();
         var rise = jumps ? jumpSpeed
-            : IsRidingMovingPlatform || motor is { IsRidingRideableSurface: true } ? 0
-            : characterController.IsGrounded ? Math.Min(moveDirection.Y, -SettlingSpeed)
-            : moveDirection.Y - gravity * Time.Delta;
+            : IsRidingMovingPlatform ? 0
+            : !characterController.IsGrounded ? moveDirection.Y - gravity * Time.Delta
+            : motor is { IsRidingRideableSurface: true } ? -SettlingSpeed
+            : Math.Min(moveDirection.Y, -SettlingSpeed);
         Move(wish with { Y = rise }, isFlying: rise != 0 && (jumps || !characterController.IsGrounded));
     }
 }

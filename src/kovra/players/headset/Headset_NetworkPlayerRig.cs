@@ -100,17 +100,32 @@ public sealed partial class Headset_NetworkPlayerRig : NetworkBasePlayer, IHeads
     {
         LeaveSeatByTeleport();
         Quaternion? turned = applyYaw ? Rotation.FromAngles(0, yaw, 0) : null;
-        if (FindLocalRig() is { } rig) MoveLocalRig(rig, position, turned);
+        if (FindLocalRig() is { } rig)
+        {
+            var moved = ResolveLocalLocomotionController()?.Transform ?? rig.Transform;
+            moved.SetPose(position, turned ?? moved.WorldRotation);
+        }
         MoveBodyAtOnce(position, turned ?? Transform.WorldRotation);
     }
+
+    public override CharacterController? GetLocomotionCharacterController() =>
+        ResolveLocalLocomotionController() ?? base.GetLocomotionCharacterController();
 
     public override void ApplyPlatformMotion(Vector3 pivot, Vector3 deltaPosition, Quaternion deltaRotation)
     {
         if (ResolveLocalLocomotionController()?.Transform is not { } moved) return;
         var yaw = Rotation.Difference(0, deltaRotation.ToAngles().Y);
-        var position = pivot + deltaPosition + Vector3.Transform(moved.Position - pivot, deltaRotation);
-        MoveLocalRig(localPlayer!, position, Math.Abs(yaw) > 0.01f ? Rotation.FromAngles(0, yaw, 0) * moved.WorldRotation : null);
+        Quaternion? turn = Math.Abs(yaw) > 0.01f ? Rotation.FromAngles(0, yaw, 0) : null;
+        Carry(moved);
         localPlayer!.CarryFeet(pivot, deltaPosition, deltaRotation);
+        // It would trail behind, and the others would see the head leave the body.
+        if (PlayerRig != null) Carry(PlayerRig);
+
+        void Carry(Transform part)
+        {
+            part.Position = pivot + deltaPosition + Vector3.Transform(part.Position - pivot, deltaRotation);
+            if (turn is { } turned) part.WorldRotation = turned * part.WorldRotation;
+        }
     }
 
     public override void MoveOntoSeat(Transform sitPoint)
@@ -239,25 +254,19 @@ public sealed partial class Headset_NetworkPlayerRig : NetworkBasePlayer, IHeads
         Log.Info($"[{LogTag}] InitBlendData — bones: {bones.Count}");
     }
 
-    private void MoveLocalRig(Headset_PlayerRig rig, Vector3 position, Quaternion? rotation)
-    {
-        var controller = ResolveLocalLocomotionController();
-        var moved = controller?.Transform ?? rig.Transform;
-        var solid = controller is { Enabled: true } ? controller : null;
-        solid?.Enabled = false;
-        moved.SetPose(position, rotation ?? moved.WorldRotation);
-        solid?.Enabled = true;
-    }
-
     private void MoveBodyAtOnce(Vector3 position, Quaternion rotation)
     {
         PlayerRig?.Position = position;
-        SetPoseAtOnce(position, rotation);
+        Transform.SetPose(position, rotation);
         Find<NetworkTransform>()?.Jump();
         _trailingBones?.CatchUp();
     }
 
-    private void OnTeleported(LocomotionProvider provider) => LeaveSeatByTeleport();
+    private void OnTeleported(LocomotionProvider provider)
+    {
+        LeaveRides();
+        LeaveSeatByTeleport();
+    }
 
     private void LeaveSeatByTeleport()
     {

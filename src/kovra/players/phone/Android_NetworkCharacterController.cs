@@ -120,7 +120,7 @@ public sealed partial class Android_NetworkCharacterController : FirstPersonPlay
         RefreshMovingPlatformState(characterController, jumps);
 
         var rise = jumps ? jumpSpeed
-            : IsRidingMovingPlatform || Find<CharacterPlatformMotor>() is { IsRidingRideableSurface: true } ? 0
+            : IsRidingMovingPlatform ? 0
             : isGrounded ? (moveDirection.Y > 0 ? moveDirection.Y : -SettlingSpeed)
             : moveDirection.Y - gravity * Time.Delta;
         Move(new Vector3(tilt.X * speed, rise, tilt.Y * speed), isFlying: rise != 0 && (jumps || !isGrounded));

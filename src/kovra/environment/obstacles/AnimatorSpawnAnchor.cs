@@ -1,0 +1,43 @@
+using Kovra.Engine;
+
+/// <summary>Keeps an animated obstacle at its place in the scene, wherever its clip was recorded.</summary>
+[Order(100)]
+public sealed class AnimatorSpawnAnchor : Behaviour
+{
+    /// <summary>What stays at its place; left empty, this object.</summary>
+    public Transform? spawnAnchor;
+
+    /// <summary>Left empty, the one on this object, else the first below it.</summary>
+    public Animator? animator;
+
+    private SpawnPin? _pin;
+    private bool _ready;
+
+    /// <summary>Adds one where an animator is and nothing keeps it yet.</summary>
+    public static void Ensure(SceneObject? root)
+    {
+        if (root?.FindInChildren<Animator>(alsoInactive: true) == null) return;
+        if (root.FindInChildren<AnimatorSpawnAnchor>(alsoInactive: true) != null) return;
+        if (root.FindInChildren<Rnd_Animation>(alsoInactive: true) == null) root.Add<AnimatorSpawnAnchor>();
+    }
+
+    protected override void OnCreated()
+    {
+        animator ??= SceneObject.FindInChildren<Animator>();
+        if (animator != null) _pin = new SpawnPin(animator, spawnAnchor ?? Transform);
+    }
+
+    protected override void OnStarted()
+    {
+        if (_pin == null || animator?.StateOf() is not { } state) return;
+        _pin.CaptureBindPose(state.Name);
+        _ready = true;
+    }
+
+    protected override void LateTick()
+    {
+        if (!_ready || !animator.Exists()) return;
+        animator.Enabled = true;
+        _pin!.Apply();
+    }
+}

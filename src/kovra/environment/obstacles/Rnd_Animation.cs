@@ -1,0 +1,70 @@
+using Kovra.Engine;
+
+/// <summary>Animates a decoration that stands about many times: each begins at a moment of its own, and all stay at their places.</summary>
+[Order(100)]
+public sealed class Rnd_Animation : Behaviour
+{
+    /// <summary>The state to play; left empty, the first one.</summary>
+    public string titleAnim = "";
+    public bool keepAtSpawnPosition = true;
+
+    /// <summary>What stays at its place; left empty, this object.</summary>
+    public Transform? spawnAnchor;
+
+    /// <summary>Waits up to so many seconds first.</summary>
+    public bool useRandomStartDelay = true;
+    public float maxRandomStartDelay = 2;
+
+    /// <summary>Begins somewhere in the clip.</summary>
+    public bool useRandomPhaseOffset = true;
+
+    private Animator? _anim;
+    private SpawnPin? _pin;
+    private float _startDelay;
+    private bool _started;
+
+    protected override void OnCreated()
+    {
+        _anim = SceneObject.FindInChildren<Animator>();
+        if (_anim == null) return;
+        _pin = new SpawnPin(_anim, spawnAnchor ?? Transform);
+        if (useRandomStartDelay) _anim.Speed = 0;
+        SkinnedAnimatorOptimizer.RegisterHierarchy(Transform);
+    }
+
+    protected override void OnStarted()
+    {
+        if (useRandomStartDelay) _startDelay = Random.Shared.NextSingle() * maxRandomStartDelay;
+        else BeginAnimation();
+    }
+
+    protected override void Tick()
+    {
+        if (!_started && (_startDelay -= Time.Delta) <= 0) BeginAnimation();
+    }
+
+    protected override void LateTick()
+    {
+        if (!_started || !keepAtSpawnPosition || !_anim.Exists()) return;
+        _anim.Enabled = true;
+        _pin!.Apply();
+    }
+
+    private void BeginAnimation()
+    {
+        if (!_anim.Exists() || ResolveStateHash(_anim) is not { } state) return;
+        _started = true;
+        _anim.Enabled = true;
+        _anim.Speed = 1;
+        _pin!.CaptureBindPose(state);
+        _anim.Play(state, useRandomPhaseOffset ? Random.Shared.NextSingle() : 0);
+        _anim.Advance(0);
+        if (keepAtSpawnPosition) _pin.Apply();
+    }
+
+    private NameHash? ResolveStateHash(Animator anim)
+    {
+        if (titleAnim != "") return titleAnim;
+        return anim.StateOf() is { } state ? new NameHash(state.Name) : (NameHash?)null;
+    }
+}

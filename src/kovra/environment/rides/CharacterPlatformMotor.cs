@@ -1,0 +1,235 @@
+using System.Numerics;
+using Kovra.Engine;
+
+/// <summary>
+/// Moves the user of this client with what they stand on and with the blows of obstacles, and tells the others of a ride on a
+/// ferris wheel. On the players of others it only shows such rides.
+/// </summary>
+[Order(AfterSurfaces)]
+public sealed class CharacterPlatformMotor : Behaviour
+{
+    /// <summary>The upward part of a normal, from which on a surface is stood on rather than bumped into.</summary>
+    public const float GroundNormalThreshold = 0.55f;
+
+    private const int AfterSurfaces = 1000;
+
+    /// <summary>Frames without a floor after which a ride is over. A wagon is left at once.</summary>
+    private const int RideLostMissThreshold = 12;
+
+    /// <summary>Metres below the soles in which a floor still counts, so that a jump does not end a ride.</summary>
+    private const float StandRayExtra = 1.35f;
+    private const float NoticeableMotion = 0.0000001f, NoticeableTurn = 0.01f;
+
+    /// <summary>Metres a second at which a headset's play area, which does not fall on a ride, comes down onto the floor.</summary>
+    private const float SettlingSpeed = 3;
+
+    private readonly Knockback _knockback = new();
+    private NetworkBasePlayer? _player;
+    private SyncedWagonRide? _rideOfOther;
+    private PlatformSurface? _ridingSurface;
+    private ObstacleKnockback? _standingKnockback;
+    private int _rideMissStreak;
+    private bool _ridingFerrisWagon;
+    private (Vector3 LocalOffset, Vector3 Position)? _placeInWagon;
+    private GravityProvider? _suppressedGravityProvider;
+
+    public bool IsRidingRideableSurface => _ridingSurface.Exists();
+
+    private bool IsActiveMotor => _player is { IsLocalPlayer: true, AllowsPlatformMotor: true };
+    private bool IsHeadset => _player is Headset_NetworkPlayerRig;
+
+    public void AddKnockback(Vector3 worldVelocity) => _knockback.Add(worldVelocity);
+
+    public void ClearKnockback() => _knockback.Clear();
+
+    /// <summary>Also for whoever is put elsewhere: what carried them must not go on turning them about its middle.</summary>
+    public void ClearRide()
+    {
+        _ridingSurface = null;
+        _rideMissStreak = 0;
+        _ridingFerrisWagon = false;
+        _placeInWagon = null;
+    }
+
+    protected override void OnCreated()
+    {
+        _player = Find<NetworkBasePlayer>();
+        if (_player != null) _rideOfOther = new SyncedWagonRide(_player);
+    }
+
+    protected override void OnDisabled()
+    {
+        RestoreXrGravity();
+        _rideOfOther?.End();
+    }
+
+    protected override void LateTick()
+    {
+        if (_player == null) return;
+        if (!_player.IsLocalPlayer)
+        {
+            _rideOfOther!.Show();
+            return;
+        }
+        if (_player.networkSit != null)
+        {
+            ClearRide();
+            _standingKnockback = null;
+            ClearKnockback();
+        }
+        else if (IsActiveMotor) UpdatePlatformAndStandingEject();
+        else ClearRide();
+
+        _knockback.Move(_player.GetLocomotionCharacterController(), IsRidingRideableSurface);
+        ReportFerrisRide();
+        UpdateXrGravitySuppression();
+    }
+
+    protected override void OnControllerTouched(Collision collision)
+    {
+        if (!IsActiveMotor || IsHeadset) return;
+        var (thing, isFromAbove) = (collision.Other.SceneObject, collision.Normal.Y >= GroundNormalThreshold);
+        if (thing.FindInParents<RotatingKnockbackPlatform>() is { } spinner)
+        {
+            if (!isFromAbove) spinner.TryEjectPlayer(_player, collision.Normal);
+        }
+        else if (thing.FindInParents<ObstacleKnockback>() is { } obstacle)
+        {
+            obstacle.TryApplyKnockback(_player, collision.Point, collision.Normal);
+            if (isFromAbove && obstacle.ejectWhenStanding) _standingKnockback = obstacle;
+        }
+        if (isFromAbove && thing.FindInParents<AnimatedObstaclePush>() == null) BeginRide(thing.FindInParents<PlatformSurface>());
+    }
+
+    // ---- rides ----
+
+    private void UpdatePlatformAndStandingEject()
+    {
+        var body = PlayerBody.Of(_player!);
+        var floor = FindStandingPlatformSurface(body, out var surface);
+        if (surface != null) BeginRide(surface);
+        else if (_ridingFerrisWagon)
+        {
+            if (!FerrisWheelRotator.IsInsideWagonVolume(_ridingSurface?.Transform, body.Feet, body.Bounds)) ClearRide();
+        }
+        else if (_ridingSurface != null && ++_rideMissStreak >= RideLostMissThreshold) ClearRide();
+
+        EjectFromObstacle(body.Controller);
+        if (!_ridingSurface.Exists()) return;
+        if (IsHeadset && _ridingFerrisWagon) ApplyHeadsetFerrisAbsoluteLock(body.Position);
+        else FollowSurface(_ridingSurface);
+        if (IsHeadset && floor is { } height) SettleOnFloor(height);
+    }
+
+    private void BeginRide(PlatformSurface? surface)
+    {
+        if (surface is not { AllowPlayerRide: true }) return;
+        _rideMissStreak = 0;
+        if (surface == _ridingSurface) return;
+        ClearRide();
+        _ridingSurface = surface;
+        var position = PlayerBody.Of(_player!).Position;
+        _ridingFerrisWagon = FerrisWheelRotator.TryResolveRide(surface, position, out _, out _, out var offset);
+        if (_ridingFerrisWagon) _placeInWagon = (offset, position);
+    }
+
+    /// <summary>Answers the height of the floor, where a ray has found one.</summary>
+    private static float? FindStandingPlatformSurface(in PlayerBody body, out PlatformSurface? surface)
+    {
+        var lift = body.Controller != null ? 0.1f : 0.2f;
+        var length = body.Controller != null ? body.Controller.SkinWidth + StandRayExtra : 1.75f;
+        var down = new Ray(body.Feet + Vector3.UnitY * lift, -Vector3.UnitY);
+        if (Physics.RayCast(down, out var hit, length, Layers.All) && IsRideable(hit, out surface)) return hit.Point.Y;
+
+        var radius = Math.Max(body.Controller?.Radius / 2 ?? 0.2f, 0.12f);
+        var fromHigher = new Ray(down.Origin + Vector3.UnitY * 0.2f, down.Direction);
+        if (Physics.SphereCast(fromHigher, radius, out hit, length + 0.35f, Layers.All) && IsRideable(hit, out surface)) return hit.Point.Y;
+
+        FerrisWheelRotator.TryCaptureNearbyWagon(body.Feet, body.Bounds, out surface, out _);
+        return null;
+    }
+
+    private static bool IsRideable(in RayHit hit, out PlatformSurface? surface)
+    {
+        surface = hit.Normal.Y >= GroundNormalThreshold ? hit.SceneObject.FindInParents<PlatformSurface>() : null;
+        if (surface is { AllowPlayerRide: false }) surface = null;
+        return surface != null;
+    }
+
+    private void FollowSurface(PlatformSurface surface)
+    {
+        var (way, turn) = (surface.DeltaPosition, surface.DeltaRotation);
+        if (way.LengthSquared() < NoticeableMotion && Rotation.Angle(turn, Quaternion.Identity) < NoticeableTurn) return;
+        _player!.ApplyPlatformMotion(surface.Transform.Position - way, way, turn);
+    }
+
+    /// <summary>
+    /// The wearer of a headset sees a wagon that is as still as the real floor, however long the ride. Their own steps and turns
+    /// since the last frame count.
+    /// </summary>
+    private void ApplyHeadsetFerrisAbsoluteLock(Vector3 position)
+    {
+        if (_placeInWagon is not var (offset, before) || FindWagon(out _, out _) is not { } wagon) return;
+        var target = wagon.ToWorldPoint(offset) + position - before;
+        _player!.ApplyPlatformMotion(position, target - position, Quaternion.Identity);
+    }
+
+    private void SettleOnFloor(float height)
+    {
+        var position = PlayerBody.Of(_player!).Position;
+        var way = Scalars.Towards(position.Y, height, SettlingSpeed * Time.Delta) - position.Y;
+        if (way != 0) _player!.ApplyPlatformMotion(position, Vector3.UnitY * way, Quaternion.Identity);
+    }
+
+    private void ReportFerrisRide()
+    {
+        if (FindWagon(out var wheelId, out var index) is not { } wagon)
+        {
+            _player!.ClearFerrisWagonRide();
+            return;
+        }
+        var position = PlayerBody.Of(_player!).Position;
+        _placeInWagon = (wagon.ToLocalPoint(position), position);
+        // The wearer of a headset seldom stands in the middle of the play area, and others see the body.
+        var feet = (_player as Headset_NetworkPlayerRig)?.localPlayer?.Feet ?? position;
+        _player!.ReportFerrisWagonRide(wheelId, index, wagon.ToLocalPoint(feet));
+    }
+
+    private Transform? FindWagon(out int wheelId, out int index) =>
+        FerrisWheelRotator.TryResolveRide(_ridingSurface, default, out wheelId, out index, out _)
+        && FerrisWheelRotator.TryGet(wheelId, out var wheel) && wheel.TryGetWagon(index, out var wagon) ? wagon : null;
+
+    // ---- obstacles ----
+
+    private void EjectFromObstacle(CharacterController? controller)
+    {
+        if (_standingKnockback == null || controller is not { IsGrounded: true }) return;
+        if (IsStandingOnKnockbackObstacle(controller)) _standingKnockback.TryEjectStanding(_player);
+        else _standingKnockback = null;
+    }
+
+    private bool IsStandingOnKnockbackObstacle(CharacterController controller)
+    {
+        var down = new Ray(controller.Transform.Position + Vector3.UnitY * 0.05f, -Vector3.UnitY);
+        return Physics.RayCast(down, out var hit, controller.Height + 0.35f)
+            && hit.SceneObject.FindInParents<ObstacleKnockback>() == _standingKnockback;
+    }
+
+    // ---- headsets ----
+
+    private void UpdateXrGravitySuppression()
+    {
+        if (!IsHeadset || _player!.networkSit != null || !IsRidingRideableSurface && !_player.IsRidingMovingPlatform) RestoreXrGravity();
+        else if (_suppressedGravityProvider == null && Search.First<GravityProvider>() is { UsesGravity: true } provider)
+        {
+            _suppressedGravityProvider = provider;
+            provider.UsesGravity = false;
+        }
+    }
+
+    private void RestoreXrGravity()
+    {
+        _suppressedGravityProvider.OrNone()?.UsesGravity = true;
+        _suppressedGravityProvider = null;
+    }
+}

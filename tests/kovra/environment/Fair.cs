@@ -1,0 +1,48 @@
+using System.Numerics;
+using Kovra.Engine;
+using Kovra.Netcode;
+
+namespace Kovra.Tests.Rides;
+
+/// <summary>Rides and obstacles, as plain as they can be, for the scene of a <see cref="TestRoom"/>.</summary>
+internal static class Fair
+{
+    public const float WheelRadius = 4;
+
+    public static readonly Vector3 WheelCenter = new(0, 8, 20);
+
+    /// <summary>With four wagons that have a floor of 2 by 2 metres and no walls.</summary>
+    public static void AddWheel()
+    {
+        var wheel = new SceneObject("Wheel");
+        wheel.Transform.Position = WheelCenter;
+        var (pivots, wagons) = (new Transform[4], new Transform[4]);
+        for (var i = 0; i < 4; i++)
+        {
+            pivots[i] = new SceneObject($"Pivot {i}", wheel.Transform).Transform;
+            pivots[i].LocalPosition = Vector3.Transform(Vector3.UnitX * WheelRadius, Rotation.About(Vector3.UnitZ, 90 * i));
+            wagons[i] = AddBox($"Wagon {i}", default, new Vector3(2, 0.1f, 2)).Transform;
+        }
+        wheel.Add<FerrisWheelRotator>(rotator => (rotator.pivots, rotator.wagons, rotator.wagonRotationX) = (pivots, wagons, 0));
+    }
+
+    public static SceneObject AddBox(string name, Vector3 position, Vector3 size)
+    {
+        var box = new SceneObject(name);
+        box.Transform.Position = position;
+        box.Add<BoxCollider>(collider => collider.Size = size);
+        return box;
+    }
+
+    /// <summary>Wagon 3 is the lowest one when the room opens.</summary>
+    public static void Board(this Person person, int wagon, float x = 0) =>
+        person.Put(person.Find<PlatformSurface>($"Wagon {wagon}").Transform.Position + new Vector3(x, 0.5f, 0));
+
+    /// <summary>Puts somebody there, and waits until they have come to rest.</summary>
+    public static void Put(this Person person, Vector3 place)
+    {
+        var player = person.OnServer;
+        person.Room.Server.Do(() => player.ServerTeleportTo(place.X, place.Y, place.Z, false, 0));
+        person.Room.Seconds(1);
+    }
+}

@@ -1,0 +1,80 @@
+using System.Numerics;
+using Kovra.Engine;
+
+namespace Kovra.Tests.Rides;
+
+public class FerrisWheelTest
+{
+    [Theory]
+    [InlineData(30)]
+    [InlineData(120)]
+    public void Two_people_stand_still_in_a_wagon_for_a_full_turn_on_every_screen(int framesPerSecond)
+    {
+        using var room = new TestRoom(Fair.AddWheel, framesPerSecond: framesPerSecond);
+        var (mina, jonas) = (room.EnterDesktop("Mina"), room.EnterPhone("Jonas").Person);
+        foreach (var person in (Person[])[mina, jonas]) person.Link.Set(delaySeconds: 0.1);
+        mina.Board(3, -0.5f);
+        jonas.Board(3, 0.5f);
+        var late = room.EnterDesktop("Sara");
+        room.Seconds(1);
+
+        var places = new Dictionary<(Person, Person), Vector3>();
+        var lowest = float.MaxValue;
+        var highest = float.MinValue;
+        for (var frame = 0; frame < 30 * framesPerSecond; frame++)
+        {
+            room.Frames();
+            foreach (var screen in (Person[])[mina, jonas, late])
+                foreach (var rider in (Person[])[mina, jonas])
+                {
+                    var floor = screen.Find<PlatformSurface>("Wagon 3").Transform;
+                    var place = floor.ToLocalPoint(rider.SeenBy(screen).Transform.Position);
+                    if (!places.TryGetValue((screen, rider), out var first)) places[(screen, rider)] = first = place;
+                    Near.Equal(first, place, 0.01f);
+                    Assert.InRange(place.Y, 0.05f, 0.07f);
+                    (lowest, highest) = (Math.Min(lowest, floor.Position.Y), Math.Max(highest, floor.Position.Y));
+                }
+        }
+        Assert.InRange(highest - lowest, 2 * Fair.WheelRadius - 0.1f, 2 * Fair.WheelRadius);
+    }
+
+    [Fact]
+    public void The_word_that_a_ride_is_over_gets_lost_and_the_rider_is_released_all_the_same()
+    {
+        using var room = new TestRoom(Fair.AddWheel);
+        var (mina, jonas) = (room.EnterDesktop(), room.EnterDesktop("Jonas"));
+        mina.Board(3);
+        Assert.True(mina.SeenBy(jonas).IsNetworkRidingFerrisWagon);
+
+        mina.Link.DropsUnreliable = true;
+        mina.Hold(0.5f, Key.W);
+        Assert.True(mina.SeenBy(jonas).IsNetworkRidingFerrisWagon);
+        mina.Link.DropsUnreliable = false;
+        room.Seconds(0.5f);
+        Assert.False(mina.SeenBy(jonas).IsNetworkRidingFerrisWagon);
+        Near.Equal(mina.Position, mina.SeenBy(jonas).Transform.Position);
+    }
+
+    [Theory]
+    [InlineData(0, 3, 0, 0, 0)]      // no such wheel
+    [InlineData(1, 4, 0, 0, 0)]      // no such wagon
+    [InlineData(1, -2, 0, 0, 0)]
+    [InlineData(1, 1, 0, 0, 0)]      // on the other side of the wheel
+    [InlineData(1, 3, 0, 0, 5)]      // beside the wagon
+    [InlineData(1, 3, 1e30f, 0, 0)]
+    public void Nobody_is_shown_where_they_cannot_ride(int wheels, int wagon, float x, float y, float z)
+    {
+        using var room = new TestRoom(Fair.AddWheel);
+        var (mina, jonas) = (room.EnterDesktop(), room.EnterDesktop("Jonas"));
+        var id = mina.Find<FerrisWheelRotator>().WheelId;
+        mina.Put(mina.Find<PlatformSurface>("Wagon 3").Transform.Position + new Vector3(0, -3, -3));
+        var before = mina.SeenBy(jonas).Transform.Position;
+        for (var i = 0; i < 100; i++)
+        {
+            mina.Do(() => mina.Player.CmdSetFerrisWagonRide(id * wheels + 1 - wheels, wagon, new Vector3(x, y, z)));
+            room.Frames();
+            Assert.False(mina.SeenBy(jonas).IsNetworkRidingFerrisWagon);
+        }
+        Near.Equal(before, mina.SeenBy(jonas).Transform.Position);
+    }
+}
