@@ -1,6 +1,9 @@
 using Kovra.Services;
 using Kovra.StandIns;
 
+// The report of a load test holds each of its pictures twice.
+const long LargestBody = 256 << 20;
+
 if (Settings.Read(args) is not { } settings)
 {
     Console.Error.WriteLine($"\"{string.Join(' ', args)}\" makes no sense here.\n{Settings.Usage}");
@@ -8,7 +11,9 @@ if (Settings.Read(args) is not { } settings)
 }
 try
 {
-    await using var web = LocalHost.Prepare(settings.Port, certificate: null).Build();
+    var builder = LocalHost.Prepare(settings.Port, certificate: null);
+    builder.WebHost.ConfigureKestrel(options => options.Limits.MaxRequestBodySize = LargestBody);
+    await using var web = builder.Build();
     var control = new Control();
     var recogniser = new Recogniser(settings.Scripted);
     var synthesiser = new Synthesiser(settings.Scripted);
@@ -19,6 +24,7 @@ try
     control.Map(web);
     new GatewayEndpoints(control, recogniser, synthesiser).Map(web);
     new VectorEndpoints().Map(web);
+    new ResultEndpoints().Map(web);
     web.Map("/v1/realtime", context => RealtimeConnection.Accept(context, control, recogniser, synthesiser));
     await LocalHost.Serve(web, settings.EndWithInput);
     return 0;

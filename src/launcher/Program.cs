@@ -7,6 +7,8 @@ const string Usage = """
     ./run tour       two demo people sign in and meet under a virtual screen, and leave pictures of it
     ./run tour NAME  only that chapter of the tour, as in "./run tour atrium"
     ./run try NAME   a room of your own in the place of the Atrium; see docs/make-a-room.md
+    ./run load-test  a room to fill with bots, and the panel for it; with a number of people, as in "./run load-test 20",
+                     it runs without a window and leaves a report; see docs/load-test.md
     ./run gallery    every widget, material and effect of the engine in one scene
     ./run bench      measures how fast all of it is; "./run bench list" names the single measurements
     ./run content    packs rooms, people and media; "./run" does that by itself
@@ -23,6 +25,10 @@ try
         ["--join" or "join", var device and ("phone" or "headset")] => Desk.Join(device),
         ["tour", .. var chapters] => WithContent(() => Tour.Take(chapters)),
         ["try", var room] => WithContent(() => Desk.Try(room)),
+        ["load-test"] => WithContent(() => LoadTest.Open()),
+        ["load-test", var code] when int.TryParse(code, out var number) => WithContent(() => LoadTest.Open(number)),
+        ["load-test", var room] => WithContent(() => LoadTest.Open(room: room)),
+        ["load-test", var room, var code] when int.TryParse(code, out var number) => WithContent(() => LoadTest.Open(number, room)),
         ["gallery"] => WithContent(() => Desk.OpenWindow("gallery", new() { ["KOVRA_SCENE"] = "Gallery" })),
         ["bench", .. var rest] => WithContent(() => Programs.RunToEnd(Programs.Bench, rest)),
         _ => Explain(),

@@ -20,6 +20,9 @@ public sealed class Template : Document
     public SceneObject Instantiate(Vector3 position, Quaternion rotation, Transform? parent = null) =>
         Make(parent, thing => thing.Transform.SetPose(position, rotation));
 
+    /// <summary>Whether its objects have such a component themselves; those of their children do not count.</summary>
+    public bool Has<T>() where T : Component => Reading.Root.Components.Any(static component => component.Kind.IsAssignableTo(typeof(T)));
+
     private SceneObject Make(Transform? parent, Action<SceneObject>? place) =>
         PlanMaker.Make(Reading, parent?.SceneObject.Scene ?? World.Current.Scenes.Active, parent, thing =>
         {

@@ -94,6 +94,14 @@ public sealed record LaunchSettings
     [Setting("KOVRA_ROOM", "The room that the room server opens: its name, or its address in the catalog.")]
     public string Room { get; init; } = "Atrium";
 
+    [Setting("KOVRA_LOAD_TEST", "A room server lets its guests fill the room with bots, and a client opens the panel for it; "
+        + "see load-test.md.")]
+    public bool LoadTest { get; init; }
+
+    [Setting("KOVRA_LOAD_TEST_RUN", "The load test that a client runs by itself once it is in a room, by its code. "
+        + "The client ends with it.")]
+    public int? LoadTestRun { get; init; }
+
     // ---- outside services ----
 
     [Setting("KOVRA_STAND_INS", "The local stand-ins for outside services, which `./run` starts. They serve where no key is given.")]

@@ -20,12 +20,14 @@ public sealed class Tour : IDisposable
         ("phone", PhoneChapter.Play),
         ("cinema", CinemaChapter.Play),
         ("screens", ScreensChapter.Play),
+        ("load-test", LoadTestChapter.Play),
     ];
 
     /// <summary>These need a quiet machine, and are taken only when asked for by name.</summary>
     private static readonly (string Name, Action<Tour> Play)[] Extras =
     [
         ("voice-minute", VoiceChapter.PlayMinute),
+        ("load-test-panel", LoadTestChapter.PlayPanel),
     ];
 
     private readonly Dictionary<DemoPerson, Visitor> _visitors = [];

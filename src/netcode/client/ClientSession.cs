@@ -44,6 +44,7 @@ internal sealed class ClientSession : IDisposable
     public bool IsActive => State is ClientState.Connecting or ClientState.Authenticating or ClientState.Connected;
     public bool IsConnected => State == ClientState.Connected;
     public bool IsReady { get; private set; }
+    public SceneEvent OnConnected { get; } = new();
 
     /// <summary>The number that the server gave us; -1 while there is none.</summary>
     public int ConnectionId => _welcome?.connection ?? -1;
@@ -146,6 +147,7 @@ internal sealed class ClientSession : IDisposable
     {
         if (State != ClientState.Authenticating || !_authenticatorAccepts || _welcome is not { } welcome) return;
         State = ClientState.Connected;
+        OnConnected.Invoke();
         // A server that has moved on since its start takes newcomers along before they get ready.
         if (welcome.scene.Length > 0 && !ServerSession.Of(_world).IsActive && welcome.scene != _world.Scenes.Active.Name)
             ChangeScene(welcome.scene);

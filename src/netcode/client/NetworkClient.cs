@@ -14,6 +14,12 @@ public static class NetworkClient
     /// <summary>The server let us in.</summary>
     public static bool Connected => World.Exists && Session.IsConnected;
 
+    /// <summary>
+    /// The server has let us in, and has not shown anything yet. For components; the manager has
+    /// <see cref="NetworkManager.OnClientConnect"/>, which follows.
+    /// </summary>
+    public static SceneEvent OnConnected => Session.OnConnected;
+
     /// <summary>The server shows us what is in the scene.</summary>
     public static bool Ready => World.Exists && Session.IsReady;
 
