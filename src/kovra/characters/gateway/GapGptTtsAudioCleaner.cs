@@ -54,6 +54,7 @@ public static class GapGptTtsAudioCleaner
     {
         if (srcRate <= 0) srcRate = Pcm16.SpeechRate;
         if (src is not { Length: > 0 } || dstRate <= 0 || dstRate == srcRate) return src ?? [];
+        if (dstRate == 2L * srcRate) return Double(src);
         var step = (double)srcRate / dstRate;
         return Interpolate(src, step, (int)Math.Round(src.Length / step));
     }
@@ -82,6 +83,18 @@ public static class GapGptTtsAudioCleaner
             var index = (int)position;
             var before = source[Math.Min(index, last)];
             result[i] = before + (source[Math.Min(index + 1, last)] - before) * (float)(position - index);
+        }
+        return result;
+    }
+
+    /// <summary>Nearly all speech comes at half the output's rate, and needs no positions between the samples but the middle.</summary>
+    private static float[] Double(float[] source)
+    {
+        var result = new float[2 * source.Length];
+        for (var i = 0; i < source.Length; i++)
+        {
+            result[2 * i] = source[i];
+            result[2 * i + 1] = (source[i] + source[Math.Min(i + 1, source.Length - 1)]) * 0.5f;
         }
         return result;
     }
