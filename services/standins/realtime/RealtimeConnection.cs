@@ -38,7 +38,11 @@ public sealed class RealtimeConnection(HttpContext context, EventSocket socket, 
     private async Task Run()
     {
         await SendSession("session.created");
-        while (await socket.Receive(context.RequestAborted) is { } message) await Handle(message);
+        for (var number = 0; await socket.Receive(context.RequestAborted) is { } message; number++)
+        {
+            if (number == Trouble.Of(context).CloseAfter) await socket.Close();
+            await Handle(message);
+        }
         if (_reply != null) await _reply.Cancel();
     }
 

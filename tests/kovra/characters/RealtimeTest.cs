@@ -70,15 +70,54 @@ public sealed class RealtimeTest(ScriptedStandIns service) : IClassFixture<Scrip
     public void A_connection_that_ends_during_a_question_gives_the_user_back_to_the_room()
     {
         using var talk = new Talk(service, Talk.Host);
+        service.Trouble(new { path = Socket, closeAfter = 5 });
+        talk.Realtime.SetVoice(RealtimeVoice.Coral, reconnectIfConnected: true);
         talk.Press();
-        service.Trouble(new { path = Reply, closeAfter = 0 });
-        talk.Mina.Tap(Key.F7);
         talk.Room.Await(() => talk.State == TalkState.Failed);
 
         Assert.False(talk.IsMuteInRoom);
         talk.Release();
         talk.AssertAnswersNext();
         Assert.Single(service.Bodies("input_audio_buffer.commit"));
+    }
+
+    [Fact]
+    public void A_service_that_falls_silent_before_its_reply_is_complete_has_failed()
+    {
+        service.Reset();
+        using var test = new TestWorld();
+        test.ExpectError("Receive loop error");
+        var patience = TimeSpan.FromSeconds(0.3);
+        using var session = new OpenAIRealtimeSession { ServiceBaseUrl = service.Address.Replace("http", "ws"), ReplyPatience = patience };
+        var failures = 0;
+        session.Failed += () => failures++;
+        session.ConnectAsync("sk-456789012345678901", "", "sage", "", false, true, "en", "");
+        test.Until(() => session.IsSessionReady);
+        Thread.Sleep(3 * patience);
+        Assert.True(session.IsSessionReady);
+
+        service.Trouble(new { path = Reply, stallAfter = 1 });
+        session.SendTextAsync("Hello");
+        test.Until(() =>
+        {
+            session.PumpMainThread();
+            return failures > 0;
+        });
+        Assert.Equal((false, false, "The operation has timed out."), (session.IsConnected, session.IsReplyPending, session.LastError));
+    }
+
+    [Fact]
+    public void The_greeting_key_disturbs_neither_a_question_nor_its_answer()
+    {
+        using var talk = new Talk(service, Talk.Host);
+        service.Trouble(new { path = Reply, delay = 0.5 });
+        talk.Press();
+        talk.Mina.Tap(Key.F7);
+        talk.Release();
+        talk.Mina.Tap(Key.F7);
+
+        Assert.Equal((true, TalkState.Ready), (talk.Finish(), talk.State));
+        Assert.Single(service.Bodies("response.create"));
     }
 
     [Fact]

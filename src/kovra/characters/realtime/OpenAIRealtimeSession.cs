@@ -38,6 +38,9 @@ public sealed class OpenAIRealtimeSession : IDisposable
     /// <summary>Scheme and host.</summary>
     public string ServiceBaseUrl { get; init; } = ServiceAccess.UsualRealtimeAddress;
 
+    /// <summary>A service that says nothing for so long although a reply is due has failed.</summary>
+    public TimeSpan ReplyPatience { get; init; } = TimeSpan.FromMinutes(1);
+
     public bool BufferFullReplies { get => _reply.BufferFullReplies; set => _reply.BufferFullReplies = value; }
     public bool IsConnected => _ws is { IsOpen: true };
     public bool IsSessionReady => _sessionReady && IsConnected;
@@ -161,7 +164,7 @@ public sealed class OpenAIRealtimeSession : IDisposable
         try
         {
             // After a disconnect it reads on, only to see the peer's close frame.
-            while (await socket.ReceiveAsync() is { } message)
+            while (await ReceiveAsync(socket) is { } message)
                 if (socket == _ws) HandleServerMessage(message);
             if (socket != _ws) return;
             SetStatus("Server closed connection");
@@ -180,6 +183,19 @@ public sealed class OpenAIRealtimeSession : IDisposable
         EnqueueMain(() => Failed?.Invoke());
         EnqueueMain(() => Disconnected?.Invoke());
         await socket.CloseAsync("bye", CloseWait);
+    }
+
+    private async Task<string?> ReceiveAsync(WebSocketClient socket)
+    {
+        for (var message = socket.ReceiveAsync(); ;)
+        {
+            var isReplyDue = IsReplyPending;
+            try { return await message.WaitAsync(ReplyPatience); }
+            catch (TimeoutException) when (!isReplyDue && !message.IsCompleted)
+            {
+                // Between questions a service may be silent for hours.
+            }
+        }
     }
 
     private void HandleServerMessage(string text)

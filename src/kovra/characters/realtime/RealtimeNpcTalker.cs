@@ -118,6 +118,14 @@ public sealed partial class RealtimeNpcTalker : TalkingCharacter, IDebugPanel
 
     internal void ToggleConnection() => _ = IsConnected ? DisconnectAsync() : ConnectAsync();
 
+    /// <summary>Not during a question or an answer: the service refuses a second reply, and the user would lose the first.</summary>
+    internal void Greet(string request)
+    {
+        if (_session is not { IsConnected: true, IsReplyPending: false } session || Feed.IsAsking) return;
+        Outcome = TalkState.Ready;
+        _ = session.SendTextAsync(request);
+    }
+
     protected override void OnCreated()
     {
         base.OnCreated();
@@ -142,7 +150,7 @@ public sealed partial class RealtimeNpcTalker : TalkingCharacter, IDebugPanel
         _wasTalkHeld = isHeld;
         if (WentDown(connectKey)) ToggleConnection();
         else if (asksAgain) _ = ConnectAsync();
-        if (WentDown(sayHelloKey)) _ = _session?.SendTextAsync("Hello! Please greet me briefly as an NPC.");
+        if (WentDown(sayHelloKey)) Greet("Hello! Please greet me briefly as an NPC.");
 
         var ready = !_connecting && _session is { IsSessionReady: true } session ? session : null;
         IsPushToTalkHeld = isHeld && ready != null;

@@ -60,7 +60,7 @@ internal static class RealtimePanel
             npc.GuiHoldTalk = npc.usePushToTalk && panel.HoldButton(text, 140, 28) && isReady;
             if (!npc.usePushToTalk) panel.Label("Always-on mic", 140);
             panel.Enabled = isReady;
-            if (panel.Button("Say hello", 100)) _ = npc.Session?.SendTextAsync("Hello! Please greet me briefly.");
+            if (panel.Button("Say hello", 100)) npc.Greet("Hello! Please greet me briefly.");
             panel.Enabled = true;
         }
         using (panel.Row())
