@@ -128,6 +128,15 @@ public sealed class CascadeTest(ScriptedStandIns service) : IClassFixture<Script
     }
 
     [Fact]
+    public void Speech_that_would_fill_the_memory_is_refused()
+    {
+        using var talk = Begin(Way.Prefetch, npc => npc.ttsPcmSampleRate = 1000);
+        service.Trouble(new { path = Chat, reply = new string('x', 1000) });
+        talk.Ask();
+        Assert.Equal((false, "Error: TTS audio is too long."), (talk.Finish(), talk.Character.Status));
+    }
+
+    [Fact]
     public void The_placeholder_is_no_key()
     {
         using var test = new TestWorld();

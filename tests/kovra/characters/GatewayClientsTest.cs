@@ -52,6 +52,15 @@ public sealed class GatewayClientsTest
     }
 
     [Fact]
+    public async Task A_reply_without_end_is_cut()
+    {
+        var piece = Piece.Replace("Hi ", new string('x', 15_000));
+        using var server = Stalling($"{piece}{piece}{piece}data: [DONE]\n");
+        using var client = new GapGptVoiceClient("key", server.Address);
+        Assert.Equal(30_000, (await client.ChatStreamAsync("m", "", null, "u", 1, 100, null, default)).Length);
+    }
+
+    [Fact]
     public async Task A_stalled_stream_ends_with_the_token_or_with_what_it_has_brought()
     {
         using var server = Stalling(Piece);

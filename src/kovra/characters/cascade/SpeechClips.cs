@@ -7,6 +7,9 @@ namespace Kovra.Npc.GapGpt;
 /// <param name="client">The character's client of the moment; it may be replaced during a turn.</param>
 internal sealed class SpeechClips(GapGptVoiceNpc npc, Func<GapGptVoiceClient> client)
 {
+    /// <summary>At the output's rate, a small file that claims to last for hours would fill the memory.</summary>
+    private const float LongestSeconds = 600;
+
     /// <summary>Null when the gateway answers with less than one sample. The caller destroys the clip.</summary>
     public async Task<SoundClip?> SynthesizeAsync(string text, string clipName, CancellationToken ct)
     {
@@ -52,6 +55,7 @@ internal sealed class SpeechClips(GapGptVoiceNpc npc, Func<GapGptVoiceClient> cl
     private SoundClip BuildPlaybackClipFromTtsBytes(byte[] audioBytes, string clipName, GapGptVoiceClient gateway)
     {
         var raw = DecodeSpeechAudio(audioBytes, npc.ttsPcmSampleRate, clipName + "Raw", npc.forcePcmTts, gateway.HideKeys);
+        if (raw.Seconds > LongestSeconds) throw new InvalidOperationException("TTS audio is too long.");
         if (!npc.resampleTtsToDeviceRate && !npc.enableTtsCleanup && !npc.forcePcmTts) return raw;
         var clip = GapGptTtsAudioCleaner.BuildSmoothPlaybackClip(raw, clipName, npc.enableTtsCleanup, npc.ttsHighPassHz, npc.ttsLowPassHz,
             npc.ttsNoiseGate, npc.ttsSoftClip, npc.ttsNormalize, npc.ttsNormalizeTarget, npc.ttsFadeSamples);

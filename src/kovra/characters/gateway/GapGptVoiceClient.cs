@@ -16,6 +16,9 @@ public sealed partial class GapGptVoiceClient : IDisposable
     private const string ChatPath = "/chat/completions";
     private const int WavHeaderBytes = 44;
 
+    /// <summary>Twice what any request allows. A room can name a gateway of its own, which may never come to an end.</summary>
+    private const int LongestReply = 20_000;
+
     private readonly ServiceClient _http;
     private readonly string _apiKey;
     private readonly string _baseUrl;
@@ -47,7 +50,7 @@ public sealed partial class GapGptVoiceClient : IDisposable
     {
         var payload = BuildChatPayload(chatModel, systemInstructions, history, userText, temperature, maxTokens, stream: false);
         var answer = await Post("Chat", ChatPath, payload, ct).ConfigureAwait(false);
-        return ContentOf(ServiceJson.ParseObject(answer.Text), "message").Trim();
+        return ContentOf(ServiceJson.ParseObject(answer.Text), "message").Truncate(LongestReply).Trim();
     }
 
     /// <summary>A stream that breaks after some text has come is no failure: that text is the reply.</summary>
@@ -74,7 +77,7 @@ public sealed partial class GapGptVoiceClient : IDisposable
         {
             if (isDone) return;
             if (line.StartsWith("data:", StringComparison.OrdinalIgnoreCase)) line = line["data:".Length..].TrimStart();
-            isDone = line == "[DONE]";
+            isDone = line == "[DONE]" || reply.Length >= LongestReply;
             // Not at once: a stream that ends by itself leaves its connection to the next request.
             if (isDone) reading.CancelAfter(TimeSpan.FromMilliseconds(100));
             if (!line.TrimStart().StartsWith('{') || ServiceJson.TryParse(line) is not { } chunk) return;
