@@ -123,9 +123,11 @@ vec4 sky(vec3 light) {
 #endif
 }
 
-// Metres from the camera's plane to the solid thing behind this pixel. Needs a camera that keeps its depth.
+// Metres from the camera's plane to the solid thing behind this pixel. Other cameras than those that keep their depth take
+// it for infinitely far.
 float solidDistance() {
-    float depth = texture(solidDepth, gl_FragCoord.xy * pictureSize.zw).r;
+    if (air.x < 0.5) return 1e9;
+    float depth = texelFetch(solidDepth, ivec2(gl_FragCoord.xy), 0).r;
     vec4 place = clipToWorld * vec4(0, 0, depth * 2.0 - 1.0, 1);
     return dot(place.xyz / place.w - eye.xyz, ahead.xyz);
 }

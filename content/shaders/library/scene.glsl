@@ -13,7 +13,7 @@ layout(std140) uniform Scene {
     vec4 skyLight[9];      // light from all around, by direction: see fromSky
     vec4 exposure;         // what the picture makes of red, green and blue light
     vec4 fog;              // rgb, w: share lost on each metre
-    vec4 air;              // y: 1 where the fog takes the colour of the sky, z: number of lamps, w: strength of the sky's light
+    vec4 air;              // x: 1 where solidDistance() is known, y: 1 where the fog takes the colour of the sky, z: number of lamps, w: strength of the sky's light
     vec4 roomScale;        // from the world into the grid of light: factors, and the distance of its points
     vec4 roomOffset;       // w: 1 where there is such a grid
     vec4 lamps[96];        // three for each: place and range; colour; direction and the cosine of half the cone

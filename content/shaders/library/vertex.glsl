@@ -7,6 +7,7 @@ struct Vertex {
     vec3 normal;
     vec2 uv;         // (0, 0) is the lower left corner of the picture
     vec4 color;
+    float nearest;   // above 0: so many metres ahead of the eye begins what the mesh stands for; only what is nearer hides it
 };
 
 // "centroid": where a thin triangle only touches a pixel, its values must not be carried on to that pixel's middle.
@@ -93,6 +94,7 @@ void main() {
     v.uv = inUv;
     // As they look on a screen; light adds up in proportion.
     v.color = vec4(mix(inColor.rgb / 12.92, pow((inColor.rgb + 0.055) / 1.055, vec3(2.4)), step(0.04045, inColor.rgb)), inColor.a);
+    v.nearest = 0.0;
 #ifdef HAS_VERTEX
     vertex(v);
 #endif
@@ -109,6 +111,10 @@ void main() {
     vertexColor = v.color;
 #endif
     gl_Position = worldToClip * vec4(v.position, 1);
+#ifdef HAS_VERTEX
+    vec4 nearest = worldToClip * vec4(eye.xyz + ahead.xyz * v.nearest, 1);
+    if (v.nearest > 0.0) gl_Position.z = max(nearest.z / nearest.w, -0.9999) * gl_Position.w;
+#endif
 }
 
 #endif

@@ -34,6 +34,9 @@ public sealed class Material : Asset
     /// <summary>Grows with each change.</summary>
     public int Version => _ownVersion + _values.Version;
 
+    /// <summary>Grows with each change of more than numbers.</summary>
+    internal int LookVersion => _ownVersion + _values.TextureVersion;
+
     public IReadOnlyDictionary<string, Vector4> Values => _values.Numbers;
     public IReadOnlyDictionary<string, Texture?> Textures => _values.Textures;
     public IReadOnlyCollection<string> Keywords => _keywords;
@@ -70,6 +73,18 @@ public sealed class Material : Asset
 
     /// <summary>The property that holds a texture's scale (x, y) and offset (z, w).</summary>
     public static string TilingOf(string texture) => texture + "Tiling";
+
+    /// <summary>Switches on these and no others.</summary>
+    public Material SetKeywords(params ReadOnlySpan<string> keywords)
+    {
+        var same = _keywords.Count == keywords.Length;
+        foreach (var keyword in keywords) same &= _keywords.Contains(keyword);
+        if (same) return this;
+        _keywords.Clear();
+        foreach (var keyword in keywords) _keywords.Add(keyword);
+        _ownVersion++;
+        return this;
+    }
 
     public bool HasKeyword(string keyword) => _keywords.Contains(keyword);
 

@@ -14,6 +14,8 @@ public sealed class MaterialValues
     /// <summary>Grows with each change.</summary>
     public int Version { get; private set; }
 
+    internal int TextureVersion { get; private set; }
+
     public MaterialValues SetFloat(string name, float value) => SetVector(name, new Vector4(value, 0, 0, 0));
     public MaterialValues SetColor(string name, Color color) => SetVector(name, color.ToVector());
 
@@ -30,6 +32,7 @@ public sealed class MaterialValues
         if (_textures.TryGetValue(name, out var known) && known == texture) return this;
         _textures[name] = texture;
         Version++;
+        TextureVersion++;
         return this;
     }
 
@@ -38,6 +41,7 @@ public sealed class MaterialValues
         _numbers.Clear();
         _textures.Clear();
         Version++;
+        TextureVersion++;
     }
 
     internal void CopyFrom(MaterialValues other)
@@ -45,6 +49,7 @@ public sealed class MaterialValues
         foreach (var (name, value) in other._numbers) _numbers[name] = value;
         foreach (var (name, texture) in other._textures) _textures[name] = texture;
         Version++;
+        TextureVersion++;
     }
 
     /// <summary>What the GPU made of these values together with each material of the renderer.</summary>

@@ -9,6 +9,9 @@ public enum ShaderPropertyKind { Float, Vector, Color, Texture, Cube }
 public sealed record ShaderProperty(ShaderPropertyKind Kind, string Name, Vector4 Default, string DefaultTexture)
 {
     public bool IsTexture => Kind is ShaderPropertyKind.Texture or ShaderPropertyKind.Cube;
+
+    /// <summary>The value that says how a texture is repeated.</summary>
+    internal string Tiling { get; } = Material.TilingOf(Name);
 }
 
 public enum Blending { None, Alpha, Premultiplied, Add, Multiply }
@@ -59,6 +62,9 @@ public sealed class Shader
     internal bool IsLit { get; private set; } = true;
 
     internal bool MovesVertices => Text.Contains("#ifdef VERTEX");
+
+    /// <summary>It asks how far the solid things behind a pixel are.</summary>
+    internal bool ReadsDepth => Text.Contains("solidDistance()");
 
     /// <summary>Its own text, after the library texts that it includes.</summary>
     internal string Text { get; private set; }

@@ -220,6 +220,23 @@ public class DrawingTest
     }
 
     [Fact]
+    public void A_colour_that_changes_in_every_frame_costs_no_memory()
+    {
+        using var studio = new Studio();
+        var renderer = studio.Add(SimpleMesh.Box(), new Material(Shaders.Standard), new Vector3(0, 0, 5));
+        var step = 0;
+        studio.Shoot();
+        Allocations.AssertNone(() =>
+        {
+            for (var i = 0; i < 20; i++)
+            {
+                renderer.SharedMaterial!.SetColor(Material.MainColor, new Color(++step % 7 / 7f, 0, 0));
+                studio.World.Step(0.02f);
+            }
+        });
+    }
+
+    [Fact]
     public void Things_of_one_mesh_and_material_take_one_call()
     {
         using var studio = new Studio();

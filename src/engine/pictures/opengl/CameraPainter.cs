@@ -67,7 +67,7 @@ internal sealed class CameraPainter : IDisposable
         _walk.Seen.Draw(ref state, ref statistics, toQueue: Shader.BlendedQueue);
         if (camera.Background == CameraBackground.Sky) DrawSky(Sky, ShaderFlags.Sky);
         _gl.ColorMask(true, true, true, true);
-        if (camera.KeepsDepth) KeepDepth(target);
+        if (camera.KeepsDepth && _walk.Seen.ReadsDepth) KeepDepth(target);
         state = new DrawState();
         _walk.Seen.Draw(ref state, ref statistics, fromQueue: Shader.BlendedQueue);
         _gl.Disable(EnableCap.ScissorTest);
@@ -127,6 +127,7 @@ internal sealed class CameraPainter : IDisposable
         _lights.Write(ref _scene);
         _scene.Clock = new Vector4((float)_world.Clock.Now, 0, 0, 0);
         _scene.Fog = (atmosphere?.FogColor.Linear ?? Color.Clear).ToVector() with { W = atmosphere?.FogDensity ?? 0 };
+        _scene.Air.X = camera.KeepsDepth ? 1 : 0;
         _scene.Air.Y = atmosphere is { FogColor.A: > 0 } ? 0 : 1;
         _scene.Air.W = atmosphere?.SkyLight ?? 1;
         if (_captured != (sky, skyVersion, _programs.Version)) CaptureSky(sky);

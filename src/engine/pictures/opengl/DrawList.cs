@@ -36,10 +36,14 @@ internal sealed unsafe class DrawList(Gpu gpu)
     private int[] _order = new int[256];
     private int _count, _firstObject;
 
+    /// <summary>Something in it asks how far the solid things behind it are.</summary>
+    public bool ReadsDepth { get; private set; }
+
     public void Clear()
     {
         Array.Clear(_items, 0, _count);
         _count = 0;
+        ReadsDepth = false;
     }
 
     public void Add(in DrawItem item, float distance)
@@ -55,6 +59,7 @@ internal sealed unsafe class DrawList(Gpu gpu)
         _keys[_count] = KindOf(item);
         _order[_count] = _count;
         _count++;
+        ReadsDepth |= item.Material.ReadsDepth;
     }
 
     /// <summary>Sorts everything and writes its places into the table.</summary>

@@ -22,6 +22,9 @@ internal sealed class GpuMaterial : GpuCopy
     private ShaderProperty[] _textureProperties = [];
     private Lighting _lighting;
     private bool _hasPlainShadow;
+    private readonly Func<string, Vector4?> _valueOf;
+    private (int, int, int, bool) _look = (-1, -1, -1, false);
+    private float[] _numbers = [];
 
     private GpuMaterial(Gpu gpu, GpuPrograms programs, Material material, MaterialValues? overrides)
     {
@@ -29,6 +32,7 @@ internal sealed class GpuMaterial : GpuCopy
         _material = material;
         _overrides = overrides;
         _block = new ValueBlock(gpu, GpuPrograms.MaterialBlock, GpuPrograms.MaterialValuesUnit);
+        _valueOf = ValueOf;
     }
 
     /// <summary>For sorting; what is drawn with one program should stand together.</summary>
@@ -43,6 +47,7 @@ internal sealed class GpuMaterial : GpuCopy
     public bool TestsDepth { get; private set; }
     public bool CastsShadows { get; private set; }
     public bool MovesVertices { get; private set; }
+    public bool ReadsDepth { get; private set; }
 
     public static GpuMaterial Of(Gpu gpu, GpuPrograms programs, Material material, MaterialValues? overrides, int slot)
     {
@@ -95,6 +100,16 @@ internal sealed class GpuMaterial : GpuCopy
     private void Refresh((int, int, int) versions)
     {
         Versions = versions;
+        // A lamp may flicker in every frame, and only its numbers change.
+        var look = (_programs.Version, _material.LookVersion, _overrides?.TextureVersion ?? 0, IsMatt());
+        if (look != _look) RefreshLook();
+        _look = look;
+        MaterialLayout.Fill(_shader, _valueOf, ref _numbers);
+        _block.Write<float>(_numbers, BufferUsageARB.DynamicDraw);
+    }
+
+    private void RefreshLook()
+    {
         if (Shaders.Find(_material.Shader) is { } found) _shader = found;
         else
         {
@@ -114,11 +129,11 @@ internal sealed class GpuMaterial : GpuCopy
         TestsDepth = _shader.TestsDepth;
         CastsShadows = _shader.CastsShadows && Blending == Blending.None;
         MovesVertices = _shader.MovesVertices;
+        ReadsDepth = _shader.ReadsDepth;
         _hasPlainShadow = !cutOut && !MovesVertices;
 
         _textureProperties = [.. _shader.Properties.Where(property => property.IsTexture)];
         _textures = [.. _textureProperties.Select(TextureFor)];
-        _block.Write<float>(MaterialLayout.Fill(_shader, ValueOf), BufferUsageARB.DynamicDraw);
     }
 
     /// <summary>What lets a lit shader leave out work. "HAS_MainTex" and its like tell which textures are worth reading.</summary>

@@ -32,21 +32,36 @@ internal static class MaterialLayout
         return text.ToString();
     }
 
-    public static float[] Fill(Shader shader, Func<string, Vector4?> valueOf)
+    /// <summary>Makes a new array only when the old one does not fit.</summary>
+    public static void Fill(Shader shader, Func<string, Vector4?> valueOf, ref float[] numbers)
     {
-        var numbers = new List<float>();
-        foreach (var property in shader.Properties)
-            if (IsVector(property)) Add(property.Kind == ShaderPropertyKind.Color ? ToLight(valueOf(property.Name) ?? property.Default)
-                : valueOf(property.Name) ?? property.Default);
-        foreach (var property in shader.Properties)
-            if (property.Kind == ShaderPropertyKind.Texture) Add(valueOf(Material.TilingOf(property.Name)) ?? new Vector4(1, 1, 0, 0));
-        foreach (var property in shader.Properties)
-            if (property.Kind == ShaderPropertyKind.Float) numbers.Add((valueOf(property.Name) ?? property.Default).X);
+        // Counted by hand: this runs in every frame in which a lamp flickers.
+        var (properties, vectors, textures, singles) = (shader.Properties, 0, 0, 0);
+        for (var i = 0; i < properties.Count; i++)
+            if (IsVector(properties[i])) vectors++;
+            else if (properties[i].Kind == ShaderPropertyKind.Texture) textures++;
+            else if (properties[i].Kind == ShaderPropertyKind.Float) singles++;
+        var (vector, tiling, single) = (0, vectors * 4, (vectors + textures) * 4);
         // The GPU reads whole groups of four.
-        while (numbers.Count % 4 != 0) numbers.Add(0);
-        return [.. numbers];
+        var length = single + (singles + 3) / 4 * 4;
+        if (numbers.Length != length) numbers = new float[length];
 
-        void Add(Vector4 value) => numbers.AddRange([value.X, value.Y, value.Z, value.W]);
+        for (var i = 0; i < properties.Count; i++)
+        {
+            var property = properties[i];
+            if (IsVector(property))
+            {
+                var value = valueOf(property.Name) ?? property.Default;
+                (property.Kind == ShaderPropertyKind.Color ? ToLight(value) : value).CopyTo(numbers, vector);
+                vector += 4;
+            }
+            else if (property.Kind == ShaderPropertyKind.Texture)
+            {
+                (valueOf(property.Tiling) ?? new Vector4(1, 1, 0, 0)).CopyTo(numbers, tiling);
+                tiling += 4;
+            }
+            else if (property.Kind == ShaderPropertyKind.Float) numbers[single++] = (valueOf(property.Name) ?? property.Default).X;
+        }
     }
 
     private static bool IsVector(ShaderProperty property) => property.Kind is ShaderPropertyKind.Vector or ShaderPropertyKind.Color;

@@ -1,0 +1,30 @@
+using Kovra.Engine;
+
+/// <summary>Makes a lamp burn as a fire does.</summary>
+[OnlyOne]
+public sealed class CampfireLightFlicker : Behaviour
+{
+    /// <summary>The one on the same object, if none is named.</summary>
+    public Light? targetLight;
+    public float baseIntensity = 1.4f;
+    public float flickerAmount = 0.35f;
+    public float speed = 2.2f;
+
+    /// <summary>Where it begins. Above 0 all clients see the same fire; otherwise each sees its own.</summary>
+    public float seed;
+
+    private float _phase;
+
+    protected override void OnCreated()
+    {
+        targetLight = targetLight.OrNone() ?? Find<Light>();
+        _phase = seed > 0 ? seed : Random.Shared.NextSingle() * 100;
+    }
+
+    protected override void Tick()
+    {
+        if (!targetLight.Exists()) return;
+        var x = Time.Now * speed + _phase;
+        targetLight.Intensity = baseIntensity + flickerAmount * (float)(0.5 * Math.Sin(3.1 * x) + 0.35 * Math.Sin(5.7 * x + 1.3));
+    }
+}
