@@ -2,6 +2,7 @@ using Kovra.Engine;
 
 /// <summary>Makes a lamp burn as a fire does.</summary>
 [OnlyOne]
+[OpenToPacks]
 public sealed class CampfireLightFlicker : Behaviour
 {
     /// <summary>The one on the same object, if none is named.</summary>
