@@ -3,6 +3,9 @@ using Kovra.Engine;
 // What a seated player can do: stand up, and watch the films of a 360 cinema.
 public abstract partial class NetworkBasePlayer
 {
+    /// <summary>Seconds in which the server has answered, or never will.</summary>
+    private const float SeatPatience = 3;
+
     private Player360ViewMode? _view360;
 
     public Player360ViewMode? View360 => _view360 ??= Find<Player360ViewMode>();
@@ -45,9 +48,21 @@ public abstract partial class NetworkBasePlayer
     }
 
     /// <summary>Asks for the first free seat, in a room that seats everybody who comes.</summary>
-    protected static void SitDownIfRoomSeatsEverybody()
+    protected void SitDownIfRoomSeatsEverybody()
     {
-        if (NetworkSitsManager.Instance is { autoSitPlayers: true } seats && seats.GetEmptySit() is >= 0 and var free)
-            seats.sits[free].Sit();
+        if (NetworkSitsManager.Instance is { autoSitPlayers: true } seats) StartRoutine(TakeFreeSeat(seats));
+    }
+
+    // Those who come at once all ask for the same seat. Whoever does not get it asks for the next one.
+    private IEnumerator<Wait> TakeFreeSeat(NetworkSitsManager seats)
+    {
+        while (networkSit == null && seats.GetEmptySit() is >= 0 and var free)
+        {
+            var wanted = seats.sits[free];
+            wanted.Sit();
+            var giveUpAt = Time.Now + SeatPatience;
+            while (!wanted.HasOwner && Time.Now < giveUpAt) yield return Wait.Frame;
+            if (wanted.ownerIdentity is null || wanted.ownerIdentity == NetworkObject) yield break;
+        }
     }
 }

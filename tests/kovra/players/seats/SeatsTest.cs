@@ -115,6 +115,32 @@ public class SeatsTest
     }
 
     [Fact]
+    public void A_newcomer_who_loses_the_first_free_seat_to_another_is_given_the_next_one()
+    {
+        using var room = new TestRoom(scene: () => AddSeats("Window", "Door", "Wall").autoSitPlayers = true);
+        var mina = room.Enter("Mina");
+        mina.Tap(Key.Space);
+        var first = room.Server.Find<NetworkSit>("Window");
+        var jonas = room.Enter("Jonas", before: () => new SceneObject("Rival").Add<Rival>(rival =>
+            rival.Arrived = () => room.Server.Do(() => first.ServerAssignIdentity(mina.OnServer.NetworkObject))));
+        Assert.Equal(("Window", "Door"), (SeatOf(mina), SeatOf(jonas)));
+    }
+
+    [Fact]
+    public void Whoever_the_server_puts_elsewhere_leaves_the_seat_free_and_can_walk_there()
+    {
+        using var room = new TestRoom(scene: () => AddSeats("Window"));
+        var mina = room.Enter();
+        var seat = Sit(room, mina, "Window");
+        room.Seconds(0.3f);
+        mina.OnServer.ServerTeleportTo(20, 0, 20, applyYaw: false, 0);
+        mina.Hold(1, Key.W);
+        Assert.Null(SeatOf(mina));
+        Assert.False(seat.HasOwner);
+        Near.Equal(new Vector3(20, 0, 27.5f), mina.Position, 1);
+    }
+
+    [Fact]
     public void While_the_server_has_locked_the_seats_nobody_sits_down_or_gets_up_whatever_the_clients_believe()
     {
         using var room = new TestRoom(scene: () => AddSeats("Window", "Door"));
@@ -177,5 +203,19 @@ public class SeatsTest
             manager.sits.Add(seat.Add<NetworkSit>());
         }
         return manager;
+    }
+
+    /// <summary>Acts in the moment in which its client gets a player, so before the server hears of any wish of that player.</summary>
+    private sealed class Rival : Behaviour
+    {
+        public Action? Arrived { get; set; }
+
+        protected override void LateTick()
+        {
+            if (NetworkClient.LocalPlayer == null) return;
+            Arrived!();
+            SceneObject.World.Enter();
+            SceneObject.Destroy();
+        }
     }
 }
