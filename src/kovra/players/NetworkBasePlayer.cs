@@ -36,6 +36,9 @@ public abstract partial class NetworkBasePlayer : NetworkComponent, INetworkPlay
     /// <summary>This is the person at this client, and the server can be told things.</summary>
     protected bool CanReport => IsLocalPlayer && NetworkClient.Active;
 
+    /// <summary>The keys belong to a text that is being edited.</summary>
+    protected static bool IsTyping => Input.State.TextEntry != null;
+
     [Command] public partial void CmdSetUsername(string username);
     [Command] public partial void CmdSetAvatarIndex(int index);
 

@@ -204,7 +204,7 @@ public sealed partial class Headset_NetworkPlayerRig : NetworkBasePlayer, IHeads
         _avatarLoader.LoadWhatWaits(Avatar, avatarRegistry);
         if (!IsLocalPlayer || localPlayer is not { } rig) return;
         if (networkSit == null) MoveOffSeat(null);
-        TryStandUpFromSeatKey(blockWhenTypingInUi: false);
+        TryStandUpFromSeatKey(IsTyping);
         if (_roomAllowsWalk && PlayerRig != null)
         {
             var share = lerpSpeed * Time.Delta;

@@ -77,10 +77,10 @@ public sealed partial class Android_NetworkCharacterController : FirstPersonPlay
     protected override void Tick()
     {
         if (!IsLocalPlayer) return;
-        TryStandUpFromSeatKey(blockWhenTypingInUi: false);
+        TryStandUpFromSeatKey(IsTyping);
         LookWithFingers();
         Walk();
-        ReadToolKeys(alsoTablet: true);
+        if (!IsTyping) ReadToolKeys(alsoTablet: true);
         KeepUpLaserBeam();
     }
 
@@ -128,7 +128,7 @@ public sealed partial class Android_NetworkCharacterController : FirstPersonPlay
 
     private bool TryUseJumpRequest()
     {
-        if (Input.IsHeld(NamedInput.Jump)) RequestJump();
+        if (Input.IsHeld(NamedInput.Jump) && !IsTyping) RequestJump();
         if (Time.Now > _jumpBufferedUntil || Time.Now - _lastGroundedTime > Math.Max(coyoteTime, 0)) return false;
         _jumpBufferedUntil = Never;
         return true;

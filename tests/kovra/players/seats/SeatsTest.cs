@@ -140,6 +140,20 @@ public class SeatsTest
         Near.Equal(new Vector3(20, 0, 27.5f), mina.Position, 1);
     }
 
+    [Theory]
+    [InlineData(DeviceKind.Phone)]
+    [InlineData(DeviceKind.Headset)]
+    public void Whoever_types_a_text_neither_stands_up_nor_takes_out_the_tablet(DeviceKind device)
+    {
+        using var room = new TestRoom(scene: () => AddSeats("Window"));
+        var mina = room.Enter(device: device);
+        Sit(room, mina, "Window");
+        mina.Do(() => new SceneObject("Note", new SceneObject("Screen").Add<Canvas>().Transform).Add<TextField>().Activate());
+        mina.Hold(0, Key.Space, Config.tabletKey);
+        Assert.Equal("Window", SeatOf(mina));
+        Assert.False(mina.OnServer is FirstPersonPlayer { IsTabletVisible: true });
+    }
+
     [Fact]
     public void While_the_server_has_locked_the_seats_nobody_sits_down_or_gets_up_whatever_the_clients_believe()
     {
