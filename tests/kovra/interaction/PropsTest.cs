@@ -113,7 +113,11 @@ public sealed class PropsTest : IDisposable
         _test.Seconds(0.1f);
         hand.FedGrip = 1;
         _test.Seconds(0.1f);
-        hand.FedPose = new TrackedPose(Vector3.Transform(Vector3.UnitZ / 10, Rotation.FromAngles(0, degrees, 0)));
+        for (var share = 0.1f; share < 1.05f; share += 0.1f)
+        {
+            hand.FedPose = new TrackedPose(Vector3.Transform(Vector3.UnitZ / 10, Rotation.FromAngles(0, degrees * share, 0)));
+            _test.Seconds(0.02f);
+        }
         _test.Seconds(1.5f);
     }
 }

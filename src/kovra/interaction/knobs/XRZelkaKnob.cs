@@ -39,6 +39,9 @@ public sealed class XRZelkaKnob : Interactable
 
     private Interactor? m_Interactor;
     private Vector3 m_LastHandPosition;
+
+    /// <summary>Between the notches. A slow hand would never reach the next one if each frame began at the last.</summary>
+    private float _handAngle;
     private float m_TargetAngle;
     private float m_CurrentAngle;
     private float? m_CapturedInitialValue;
@@ -111,6 +114,7 @@ public sealed class XRZelkaKnob : Interactable
     {
         m_Interactor = happened.Interactor;
         m_LastHandPosition = m_Interactor.Transform.Position;
+        _handAngle = m_TargetAngle;
     }
 
     protected override void OnSelectExited(InteractionEvent happened)
@@ -159,9 +163,9 @@ public sealed class XRZelkaKnob : Interactable
         var turn = Vectors.SignedAngle(from, to, axis) * m_RotationSensitivity;
         if (m_RotationDirection == RotationDirection.RightOnly) turn = MathF.Max(turn, 0);
         if (m_RotationDirection == RotationDirection.LeftOnly) turn = MathF.Min(turn, 0);
-        var angle = m_TargetAngle + turn;
-        if (m_ClampedMotion) angle = Math.Clamp(angle, MathF.Min(m_MinAngle, m_MaxAngle), MathF.Max(m_MinAngle, m_MaxAngle));
-        m_TargetAngle = m_AngleIncrement > 0 ? m_AngleIncrement * MathF.Round(angle / m_AngleIncrement) : angle;
+        _handAngle += turn;
+        if (m_ClampedMotion) _handAngle = Math.Clamp(_handAngle, MathF.Min(m_MinAngle, m_MaxAngle), MathF.Max(m_MinAngle, m_MaxAngle));
+        m_TargetAngle = m_AngleIncrement > 0 ? m_AngleIncrement * MathF.Round(_handAngle / m_AngleIncrement) : _handAngle;
         m_LastHandPosition = hand;
     }
 }
