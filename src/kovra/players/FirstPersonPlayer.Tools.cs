@@ -108,7 +108,7 @@ public abstract partial class FirstPersonPlayer
     }
 
     // The state travels unreliably, so it is repeated until the server is heard to agree.
-    protected void KeepUpLaserBeam()
+    protected void UpdateLocalLaserBeam()
     {
         if (isLaserVisible) Laser?.SetBeamVisible(true);
         if (CanReport && syncLaserBeamActive != isLaserVisible && Time.Now >= _nextBeamSendTime) SendBeamState();

@@ -165,6 +165,8 @@ public abstract partial class FirstPersonPlayer : NetworkBasePlayer
             confetti?.ActiveSelf = isConfettiVisible;
         }
         tablet?.ActiveSelf = isTabletVisible;
+        // Who has no avatar points with the arm of the template's.
+        if (LoadedAvatarId == -1) BindAvatarGrabPose(Avatar?.Transform);
         ApplyLaserPointerVisibility(isLaserVisible);
         _lastWalkSamplePos = Transform.Position;
     }

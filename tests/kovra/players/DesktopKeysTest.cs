@@ -118,6 +118,7 @@ public class DesktopKeysTest
         var mina = room.EnterDesktop();
         mina.Tap(Key.F1);
         var seen = mina.SeenBy(room.EnterDesktop("Jonas"));
+        Assert.True(seen.GrabArmPose is { IsGrabbing: true, Hand: not null });
         Assert.True(seen.TryLoadAvatarFromRegistryFallback(1));
         Assert.True(seen.GrabArmPose.IsGrabbing);
     }

@@ -76,7 +76,7 @@ public sealed partial class Windows_NetworkCharacterController : FirstPersonPlay
         LookWithMouse();
         Walk();
         if (!isTyping) ReadToolKeys(alsoTablet: CinemaSeat == null);
-        KeepUpLaserBeam();
+        UpdateLocalLaserBeam();
     }
 
     private void LookWithMouse()

@@ -81,7 +81,7 @@ public sealed partial class Android_NetworkCharacterController : FirstPersonPlay
         LookWithFingers();
         Walk();
         if (!IsTyping) ReadToolKeys(alsoTablet: true);
-        KeepUpLaserBeam();
+        UpdateLocalLaserBeam();
     }
 
     private bool TurnsLook(Touch touch) =>
