@@ -9,6 +9,7 @@ Subject[] subjects =
     new("physics", "", "a step with moving boxes and walking people", _ => PhysicsBench.Run()),
     new("things", "[COUNT]", "what things at rest cost a server and a client",
         words => ThingsBench.Run(int.Parse(words.FirstOrDefault("100")))),
+    new("rides", "", "what a large fair costs a server and a client", _ => RidesBench.Run()),
     new("strokes", "", "joining and drawing a room full of strokes and notes", _ => StrokesBench.Run()),
     new("documents", "", "making objects from templates, reading a scene", _ => TemplateBench.Run()),
     new("animation", "", "moving the bones of a crowd", _ => WalkersBench.Run()),

@@ -87,6 +87,10 @@ public static class Rotation
         return dot > 0.999999f ? 0 : 2 * MathF.Acos(dot) * ToDegrees;
     }
 
+    /// <summary>Degrees that it turns by, exact also for the little turn of a single frame.</summary>
+    public static float Size(this Quaternion turn) =>
+        2 * MathF.Atan2(new Vector3(turn.X, turn.Y, turn.Z).Length(), MathF.Abs(turn.W)) * ToDegrees;
+
     /// <summary>The factor is held between 0 and 1.</summary>
     public static Quaternion Slerp(Quaternion from, Quaternion to, float factor) => Quaternion.Slerp(from, to, Math.Clamp(factor, 0, 1));
 

@@ -24,6 +24,9 @@ public sealed class Clock
     public float FixedDelta { get; set; } = 0.02f;
     public double FixedNow => _fixedNow;
 
+    /// <summary>Seconds from the last fixed step to this frame. Within a frame of several steps, each is nearer to it.</summary>
+    public double SinceFixedStep => _now - _fixedNow;
+
     /// <summary>How far the frame stands between the last fixed step and the next, 0 to 1.</summary>
     public float FixedFraction => (float)Math.Clamp((_now - _fixedNow) / FixedDelta, 0, 1);
 

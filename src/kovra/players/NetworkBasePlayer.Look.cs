@@ -57,15 +57,11 @@ public abstract partial class NetworkBasePlayer
         camera?.Transform.LocalRotation = Quaternion.Identity;
     }
 
-    /// <summary>Of half of 0.01 degrees.</summary>
-    private const float SinOfLeastTurn = 0.0000873f;
-
     /// <summary>Turns a look along with the platform that carries its owner.</summary>
     public static void ApplyPlatformLookDelta(
         Quaternion deltaRotation, ref float lookPitch, ref float lookYaw, float pitchMin, float pitchMax)
     {
-        // The small numbers tell a small turn exactly; at many frames a second, each is one.
-        if (new Vector3(deltaRotation.X, deltaRotation.Y, deltaRotation.Z).Length() < SinOfLeastTurn) return;
+        if (deltaRotation.Size() < 0.01f) return;
         var angles = (deltaRotation * Rotation.FromAngles(lookPitch, lookYaw, 0)).ToAngles();
         lookPitch = Math.Clamp(Rotation.Difference(0, angles.X), pitchMin, pitchMax);
         lookYaw = angles.Y;

@@ -27,6 +27,7 @@ public abstract partial class NetworkBasePlayer
     public int SyncedRideWheelId => syncRideWheelId;
     public int SyncedRideWagonIndex => syncRideWagonIndex;
     public Vector3 SyncedRideLocalOffset => syncRideLocalOffset;
+    internal RideCarrier SyncedRide => new(syncRideWheelId, syncRideWagonIndex);
 
     [NotInScenes] public Transform? activeMovingPlatform { get => field.OrNone(); private set; }
     [NotInScenes] public bool IsRidingMovingPlatform { get; private set; }
@@ -162,7 +163,7 @@ public abstract partial class NetworkBasePlayer
     public void ClearFerrisWagonRide()
     {
         if (!CanReport) return;
-        var isNews = _lastSentRideWheelId != 0 || _lastSentRideWagonIndex >= 0;
+        var isNews = _lastSentRideWheelId != 0;
         if (!isNews && (syncRideWheelId == 0 || Time.Now < _nextRideSendTime)) return;
         _nextRideSendTime = Time.Now + ReportInterval;
         SendRide(0, -1, Vector3.Zero);
@@ -178,8 +179,7 @@ public abstract partial class NetworkBasePlayer
 
     private void RunCmdSetFerrisWagonRide(int wheelId, int wagonIndex, Vector3 localOffset)
     {
-        if (!FerrisWheelRotator.IsRidePossible(wheelId, wagonIndex, localOffset, Transform.Position))
-            (wheelId, wagonIndex, localOffset) = (0, -1, Vector3.Zero);
+        if (!new RideCarrier(wheelId, wagonIndex).MayCarry(this, localOffset)) (wheelId, wagonIndex, localOffset) = (0, -1, Vector3.Zero);
         var isSame = wheelId == syncRideWheelId && wagonIndex == syncRideWagonIndex
             && Vector3.Distance(localOffset, syncRideLocalOffset) < UnnoticeableRideShift;
         if (!isSame) (syncRideWheelId, syncRideWagonIndex, syncRideLocalOffset) = (wheelId, wagonIndex, localOffset);

@@ -233,7 +233,19 @@ public sealed class NetworkTransform : NetworkComponent
     internal bool TryPlay(double now)
     {
         if (!_buffer.TryPlay(now, out var pose)) return false;
-        if (pose != _shown) Apply(pose);
+        if (pose != _shown && !TryMoveBody(pose)) Apply(pose);
+        return true;
+    }
+
+    /// <summary>A body that goes there pushes and carries what is loose, and can be shown between the steps.</summary>
+    private bool TryMoveBody(in Pose pose)
+    {
+        if (!InFixedSteps || pose.Scale != _shown.Scale || Target!.Find<RigidBody>() is not { IsKinematic: true, IsActive: true } body)
+            return false;
+        _shown = pose;
+        var parent = Space == PoseSpace.Local ? Target!.Parent : null;
+        body.MoveTo(parent?.ToWorldPoint(pose.Position) ?? pose.Position);
+        body.TurnTo(parent != null ? parent.WorldRotation * pose.Rotation : pose.Rotation);
         return true;
     }
 

@@ -12,8 +12,9 @@ internal sealed class PosePlayer
     private PosePlayer(World world)
     {
         _clock = SessionClock.Of(world);
-        world.On(FrameStep.Receive, () => Play(_inFrames), order: 10);
-        world.On(FrameStep.Physics, () => Play(_inFixedSteps), order: 10);
+        world.On(FrameStep.Receive, () => Play(_inFrames, _clock.Now), order: 10);
+        // Before the bodies move. Each step has its own time, or those of one frame would show the same moment.
+        world.On(FrameStep.Physics, () => Play(_inFixedSteps, _clock.Now - world.Clock.SinceFixedStep), order: -10);
     }
 
     public static PosePlayer Of(World world) => world.Service(static world => new PosePlayer(world));
@@ -28,9 +29,8 @@ internal sealed class PosePlayer
         (transform.InFixedSteps ? _inFixedSteps : _inFrames).Add(transform);
     }
 
-    private void Play(List<NetworkTransform> transforms)
+    private static void Play(List<NetworkTransform> transforms, double now)
     {
-        var now = _clock.Now;
         for (var i = transforms.Count - 1; i >= 0; i--)
         {
             var transform = transforms[i];

@@ -26,6 +26,38 @@ internal static class Fair
         wheel.Add<FerrisWheelRotator>(rotator => (rotator.pivots, rotator.wagons, rotator.wagonRotationX) = (pivots, wagons, 0));
     }
 
+    /// <summary>A floor of 3 by 3 metres that goes from its place so far, and back.</summary>
+    public static void AddPlatform(string name, Vector3 place, Vector3 way, float speed = 2)
+    {
+        var platform = new SceneObject(name, active: false);
+        platform.Transform.Position = place;
+        platform.Add<NetworkObject>();
+        platform.Add<NetworkTransform>();
+        platform.Add<RigidBody>(body => (body.IsKinematic, body.UsesGravity, body.IsSmooth) = (true, false, true));
+        platform.Add<BoxCollider>(floor => floor.Size = new Vector3(3, 0.2f, 3));
+        platform.Add<PlatformSurface>();
+        platform.Add<PongPong>(mover => (mover.localPositionA, mover.localPositionB, mover.speed) = (place, place + way, speed));
+        platform.ActiveSelf = true;
+    }
+
+    public static void AddSeat(Vector3 place)
+    {
+        var seat = new SceneObject("Seat", active: false);
+        seat.Transform.Position = place;
+        _ = new SceneObject("SitPoint", seat.Transform);
+        seat.Add<NetworkObject>();
+        seat.Add<NetworkSit>();
+        seat.ActiveSelf = true;
+    }
+
+    public static void AddReset()
+    {
+        var reset = new SceneObject("Reset", active: false);
+        reset.Add<NetworkObject>();
+        reset.Add<RoomResetManager>();
+        reset.ActiveSelf = true;
+    }
+
     public static SceneObject AddBox(string name, Vector3 position, Vector3 size)
     {
         var box = new SceneObject(name);

@@ -2,8 +2,8 @@ using System.Numerics;
 using Kovra.Engine;
 
 /// <summary>
-/// Moves the user of this client with what they stand on and with the blows of obstacles, and tells the others of a ride on a
-/// ferris wheel. On the players of others it only shows such rides.
+/// Moves the user of this client with what they stand on and with the blows of obstacles, and tells the others of a
+/// ride. On the players of others it only shows their rides.
 /// </summary>
 [Order(AfterSurfaces)]
 public sealed class CharacterPlatformMotor : Behaviour
@@ -25,7 +25,7 @@ public sealed class CharacterPlatformMotor : Behaviour
 
     private readonly Knockback _knockback = new();
     private NetworkBasePlayer? _player;
-    private SyncedWagonRide? _rideOfOther;
+    private SyncedRide? _rideOfOther;
     private PlatformSurface? _ridingSurface;
     private ObstacleKnockback? _standingKnockback;
     private int _rideMissStreak;
@@ -54,7 +54,7 @@ public sealed class CharacterPlatformMotor : Behaviour
     protected override void OnCreated()
     {
         _player = Find<NetworkBasePlayer>();
-        if (_player != null) _rideOfOther = new SyncedWagonRide(_player);
+        if (_player != null) _rideOfOther = new SyncedRide(_player);
     }
 
     protected override void OnDisabled()
@@ -81,7 +81,7 @@ public sealed class CharacterPlatformMotor : Behaviour
         else ClearRide();
 
         _knockback.Move(_player.GetLocomotionCharacterController(), IsRidingRideableSurface);
-        ReportFerrisRide();
+        ReportRide();
         UpdateXrGravitySuppression();
     }
 
@@ -159,7 +159,7 @@ public sealed class CharacterPlatformMotor : Behaviour
     private void FollowSurface(PlatformSurface surface)
     {
         var (way, turn) = (surface.DeltaPosition, surface.DeltaRotation);
-        if (way.LengthSquared() < NoticeableMotion && Rotation.Angle(turn, Quaternion.Identity) < NoticeableTurn) return;
+        if (way.LengthSquared() < NoticeableMotion && turn.Size() < NoticeableTurn) return;
         _player!.ApplyPlatformMotion(surface.Transform.Position - way, way, turn);
     }
 
@@ -169,7 +169,7 @@ public sealed class CharacterPlatformMotor : Behaviour
     /// </summary>
     private void ApplyHeadsetFerrisAbsoluteLock(Vector3 position)
     {
-        if (_placeInWagon is not var (offset, before) || FindWagon(out _, out _) is not { } wagon) return;
+        if (_placeInWagon is not var (offset, before) || RideCarrier.Of(_ridingSurface, _player!).Find() is not { } wagon) return;
         var target = wagon.ToWorldPoint(offset) + position - before;
         _player!.ApplyPlatformMotion(position, target - position, Quaternion.Identity);
     }
@@ -181,23 +181,20 @@ public sealed class CharacterPlatformMotor : Behaviour
         if (way != 0) _player!.ApplyPlatformMotion(position, Vector3.UnitY * way, Quaternion.Identity);
     }
 
-    private void ReportFerrisRide()
+    private void ReportRide()
     {
-        if (FindWagon(out var wheelId, out var index) is not { } wagon)
+        var ride = RideCarrier.Of(_ridingSurface, _player!);
+        if (ride.Find() is not { } carrier)
         {
             _player!.ClearFerrisWagonRide();
             return;
         }
         var position = PlayerBody.Of(_player!).Position;
-        _placeInWagon = (wagon.ToLocalPoint(position), position);
+        if (_ridingFerrisWagon) _placeInWagon = (carrier.ToLocalPoint(position), position);
         // The wearer of a headset seldom stands in the middle of the play area, and others see the body.
         var feet = (_player as Headset_NetworkPlayerRig)?.localPlayer?.Feet ?? position;
-        _player!.ReportFerrisWagonRide(wheelId, index, wagon.ToLocalPoint(feet));
+        _player!.ReportFerrisWagonRide(ride.Id, ride.Part, carrier.ToLocalPoint(feet));
     }
-
-    private Transform? FindWagon(out int wheelId, out int index) =>
-        FerrisWheelRotator.TryResolveRide(_ridingSurface, default, out wheelId, out index, out _)
-        && FerrisWheelRotator.TryGet(wheelId, out var wheel) && wheel.TryGetWagon(index, out var wagon) ? wagon : null;
 
     // ---- obstacles ----
 

@@ -113,17 +113,6 @@ public sealed class FerrisWheelRotator : Behaviour
         return !isFirst;
     }
 
-    /// <summary>On the server: whether a client can be believed that its user rides there.</summary>
-    /// <param name="riderPosition">Where the server sees that user. It hears of them late, and a wheel turns meanwhile.</param>
-    internal static bool IsRidePossible(int id, int wagonIndex, Vector3 localOffset, Vector3 riderPosition)
-    {
-        const float Around = 1, AroundInPast = 5;
-        if (!TryGet(id, out var wheel) || !wheel.TryGetWagon(wagonIndex, out var wagon)) return false;
-        return TryGetWagonCaptureBounds(wagon, out var bounds)
-            && bounds.Grown(new Vector3(Around)).Contains(wagon.ToWorldPoint(localOffset))
-            && bounds.Grown(new Vector3(AroundInPast)).Contains(riderPosition);
-    }
-
     public static Vector3 GetAxisVector(Axis axis) => axis switch
     {
         Axis.Right => Vector3.UnitX,

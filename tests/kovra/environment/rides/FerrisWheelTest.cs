@@ -77,4 +77,72 @@ public class FerrisWheelTest
         }
         Near.Equal(before, mina.SeenBy(jonas).Transform.Position);
     }
+
+    [Fact]
+    public void Who_sits_down_or_is_taken_elsewhere_has_left_the_wagon_for_everybody()
+    {
+        using var room = new TestRoom(() =>
+        {
+            Fair.AddWheel();
+            Fair.AddSeat(new Vector3(5, 0, 0));
+        });
+        var (mina, jonas) = (room.EnterDesktop(), room.EnterDesktop("Jonas"));
+        mina.Link.Set(delaySeconds: 0.1);
+        mina.Board(3);
+        mina.Find<NetworkSit>().Sit();
+        AssertStandsAt(new Vector3(5, 0, 0));
+
+        mina.Tap(Key.Space);
+        mina.Board(3);
+        mina.Put(new Vector3(-5, 0, 0));
+        AssertStandsAt(new Vector3(-5, 0, 0));
+
+        mina.Board(3);
+        mina.Leave();
+        Assert.False(jonas.Sees(mina));
+
+        void AssertStandsAt(Vector3 place)
+        {
+            room.Seconds(0.5f);
+            foreach (var screen in (Person[])[mina, jonas])
+                for (var frame = 0; frame < 30; frame++)
+                {
+                    Near.Equal(place, mina.SeenBy(screen).Transform.Position, 0.05f);
+                    room.Frames();
+                }
+        }
+    }
+
+    [Fact]
+    public void Who_comes_back_from_another_realm_finds_the_rider_in_the_wagon()
+    {
+        using var room = new TestRoom(() =>
+        {
+            Fair.AddWheel();
+            Network.RealmsTest.AddRealms();
+        });
+        var (mina, jonas) = (room.EnterDesktop(), room.EnterDesktop("Jonas"));
+        mina.Board(3);
+        var home = jonas.Position;
+        jonas.Put(Network.RealmsTest.First);
+        room.Until(() => !jonas.Sees(mina));
+        jonas.Put(home);
+        room.Until(() => jonas.Sees(mina));
+        room.Seconds(1);
+        Near.Equal(InWagon(mina), InWagon(jonas), 0.01f);
+
+        Vector3 InWagon(Person screen) =>
+            screen.Find<PlatformSurface>("Wagon 3").Transform.ToLocalPoint(mina.SeenBy(screen).Transform.Position);
+    }
+
+    [Fact]
+    public void A_ride_allocates_nothing_for_the_rider_and_who_watches()
+    {
+        using var room = new TestRoom(Fair.AddWheel);
+        var (mina, jonas) = (room.EnterDesktop(), room.EnterDesktop("Jonas"));
+        mina.Board(3);
+        room.Seconds(2);
+        mina.AssertNoAllocations();
+        jonas.AssertNoAllocations();
+    }
 }

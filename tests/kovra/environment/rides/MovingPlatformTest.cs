@@ -1,0 +1,99 @@
+using System.Numerics;
+using Kovra.Engine;
+
+namespace Kovra.Tests.Rides;
+
+public class MovingPlatformTest
+{
+    private static readonly Vector3 Place = new(10, 1, 0), Up = new(0, 5, 0), Sideways = new(0, 0, 5);
+
+    [Theory]
+    [InlineData(DeviceKind.Desktop, 30)]
+    [InlineData(DeviceKind.Desktop, 120)]
+    [InlineData(DeviceKind.Phone, 60)]
+    [InlineData(DeviceKind.Headset, 60)]
+    public void A_lift_and_a_sideways_platform_take_everybody_along_once_on_both_screens(DeviceKind device, int framesPerSecond)
+    {
+        foreach (var way in (Vector3[])[Up, Sideways])
+        {
+            using var room = new TestRoom(() => Fair.AddPlatform("Platform", Place, way), framesPerSecond: framesPerSecond);
+            var (mina, jonas) = (room.Enter("Mina", device), room.EnterDesktop("Jonas"));
+            mina.Link.Set(delaySeconds: 0.1);
+            mina.Put(Place + Vector3.UnitY * 0.6f);
+            room.Seconds(1);
+
+            var (start, farthest) = (mina.Position, 0f);
+            for (var frame = 0; frame < 8 * framesPerSecond; frame++)
+            {
+                room.Frames();
+                Near.Equal(Vector3.UnitY * 0.1f, OnPlatform(mina), 0.02f);
+                Near.Equal(Vector3.UnitY * 0.1f, OnPlatform(jonas), 0.03f);
+                farthest = Math.Max(farthest, Vector3.Distance(start, mina.Position));
+            }
+            Assert.True(farthest > 2.5f);
+
+            Vector3 OnPlatform(Person screen) =>
+                mina.SeenBy(screen).Transform.Position - screen.Find<MovingPlatform>().Transform.Position;
+        }
+    }
+
+    [Fact]
+    public void A_lift_takes_no_passer_by_and_comes_down_on_nobody()
+    {
+        using var room = new TestRoom(() => Fair.AddPlatform("Lift", new(10, 0.1f, 0), Up));
+        var (mina, jonas) = (room.EnterDesktop(), room.EnterDesktop("Jonas"));
+        var lift = mina.Find<MovingPlatform>().Transform;
+        // One stands just beside it; over the other it comes down.
+        mina.Put(new(10, 0.05f, 1.9f));
+        room.Until(() => lift.Position.Y > 4);
+        jonas.Put(new(10, 0.05f, 0));
+        for (var frame = 0; frame < 600; frame++)
+        {
+            room.Frames();
+            Assert.InRange(mina.Position.Y, -0.01f, 0.01f);
+            Assert.InRange(jonas.Position.Y, -0.01f, 6);
+        }
+        Assert.True(jonas.Find<MovingPlatform>().HasLocalRider);
+    }
+
+    [Fact]
+    public void Loose_things_on_a_lift_come_down_with_it()
+    {
+        using var room = new TestRoom(() => Fair.AddPlatform("Lift", Place, Up));
+        room.Server.Do(() =>
+        {
+            var crate = Fair.AddBox("Crate", Place + Vector3.UnitY * 0.4f, new Vector3(0.5f));
+            crate.Add<RigidBody>();
+        });
+        var lift = room.Server.Find<PongPong>().Transform;
+        var crate = room.Server.Find<RigidBody>("Crate").Transform;
+        room.Seconds(1);
+        for (var frame = 0; frame < 900; frame++)
+        {
+            room.Frames();
+            Assert.InRange(crate.Position.Y - lift.Position.Y, 0.25f, 0.5f);
+        }
+    }
+
+    [Fact]
+    public void A_reset_and_a_teleport_leave_nobody_on_a_lift_that_is_gone()
+    {
+        using var room = new TestRoom(() =>
+        {
+            Fair.AddPlatform("Lift", Place, Up);
+            Fair.AddReset();
+        });
+        var mina = room.EnterDesktop(admin: true);
+        mina.Put(Place + Vector3.UnitY * 0.6f);
+        var lift = mina.Find<MovingPlatform>();
+        room.Until(() => lift.Transform.Position.Y > 4);
+        mina.Do(() => mina.Find<RoomResetManager>().ResetRoom());
+        room.Seconds(0.5f);
+        Near.Equal(Place + Vector3.UnitY * 0.1f, mina.Position, 0.05f);
+
+        room.Until(() => lift.Transform.Position.Y > 4);
+        mina.Put(Place with { Y = 0.05f });
+        Assert.False(lift.HasLocalRider);
+        Near.Equal(Place with { Y = 0 }, mina.Position);
+    }
+}
