@@ -4,7 +4,7 @@ using Kovra.Engine;
 /// <summary>
 /// A disc or an arm that a <see cref="RotationScript"/> spins. It carries the user on its top and flings away whom its side hits.
 /// </summary>
-[OnlyOne]
+[OnlyOne, OpenToPacks]
 public sealed class RotatingKnockbackPlatform : Behaviour
 {
     private const float SideHitNormalThreshold = 0.55f;

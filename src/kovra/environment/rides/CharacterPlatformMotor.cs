@@ -18,6 +18,9 @@ public sealed class CharacterPlatformMotor : Behaviour
 
     /// <summary>Metres below the soles in which a floor still counts, so that a jump does not end a ride.</summary>
     private const float StandRayExtra = 1.35f;
+
+    /// <summary>Metres that the feet may be above a floor to get onto it.</summary>
+    private const float StepDown = 0.3f;
     private const float NoticeableMotion = 0.0000001f, NoticeableTurn = 0.01f;
 
     /// <summary>Metres a second at which a headset's play area, which does not fall on a ride, comes down onto the floor.</summary>
@@ -106,11 +109,11 @@ public sealed class CharacterPlatformMotor : Behaviour
     private void UpdatePlatformAndStandingEject()
     {
         var body = PlayerBody.Of(_player!);
-        var floor = FindStandingPlatformSurface(body, out var surface);
-        if (surface != null) BeginRide(surface);
+        if (FindStandingPlatformSurface(body, out var floor, out var standsElsewhere) is { } surface) BeginRide(surface);
         else if (_ridingFerrisWagon)
         {
-            if (!FerrisWheelRotator.IsInsideWagonVolume(_ridingSurface?.Transform, body.Feet, body.Bounds)) ClearRide();
+            var isInside = FerrisWheelRotator.IsInsideWagonVolume(_ridingSurface?.Transform, body.Feet, body.Bounds);
+            if (standsElsewhere || !isInside) ClearRide();
         }
         else if (_ridingSurface != null && ++_rideMissStreak >= RideLostMissThreshold) ClearRide();
 
@@ -133,27 +136,36 @@ public sealed class CharacterPlatformMotor : Behaviour
         if (_ridingFerrisWagon) _placeInWagon = (offset, position);
     }
 
-    /// <summary>Answers the height of the floor, where a ray has found one.</summary>
-    private static float? FindStandingPlatformSurface(in PlayerBody body, out PlatformSurface? surface)
+    /// <summary>
+    /// What the user stands on, or has just jumped up from. Whoever has other ground under their feet rides on nothing, even close
+    /// beside a wagon.
+    /// </summary>
+    private PlatformSurface? FindStandingPlatformSurface(in PlayerBody body, out float? floor, out bool standsElsewhere)
     {
         var lift = body.Controller != null ? 0.1f : 0.2f;
         var length = body.Controller != null ? body.Controller.SkinWidth + StandRayExtra : 1.75f;
-        var down = new Ray(body.Feet + Vector3.UnitY * lift, -Vector3.UnitY);
-        if (Physics.RayCast(down, out var hit, length, Layers.All) && IsRideable(hit, out surface)) return hit.Point.Y;
-
         var radius = Math.Max(body.Controller?.Radius / 2 ?? 0.2f, 0.12f);
-        var fromHigher = new Ray(down.Origin + Vector3.UnitY * 0.2f, down.Direction);
-        if (Physics.SphereCast(fromHigher, radius, out hit, length + 0.35f, Layers.All) && IsRideable(hit, out surface)) return hit.Point.Y;
-
-        FerrisWheelRotator.TryCaptureNearbyWagon(body.Feet, body.Bounds, out surface, out _);
-        return null;
+        var down = new Ray(body.Feet + Vector3.UnitY * lift, -Vector3.UnitY);
+        standsElsewhere = false;
+        floor = null;
+        if (Physics.RayCast(down, out var hit, length, Layers.All))
+        {
+            floor = hit.Point.Y;
+            if (IsRidden(hit, body.Feet, out var surface)) return surface;
+            standsElsewhere = surface == null && body.Feet.Y - hit.Point.Y < StepDown;
+            if (standsElsewhere) return null;
+        }
+        var higher = new Ray(down.Origin + Vector3.UnitY * 0.2f, down.Direction);
+        if (Physics.SphereCast(higher, radius, out hit, length + 0.35f, Layers.All) && IsRidden(hit, body.Feet, out var atRim)) return atRim;
+        return FerrisWheelRotator.TryCaptureNearbyWagon(body.Feet, body.Bounds, out var ofWagon, out _) ? ofWagon : null;
     }
 
-    private static bool IsRideable(in RayHit hit, out PlatformSurface? surface)
+    /// <summary>A ride goes on high above its floor, but begins only on it: a bar that one jumps over takes nobody along.</summary>
+    private bool IsRidden(in RayHit hit, Vector3 feet, out PlatformSurface? surface)
     {
         surface = hit.Normal.Y >= GroundNormalThreshold ? hit.SceneObject.FindInParents<PlatformSurface>() : null;
         if (surface is { AllowPlayerRide: false }) surface = null;
-        return surface != null;
+        return surface != null && (surface == _ridingSurface || feet.Y - hit.Point.Y < StepDown);
     }
 
     private void FollowSurface(PlatformSurface surface)
@@ -216,6 +228,8 @@ public sealed class CharacterPlatformMotor : Behaviour
 
     private void UpdateXrGravitySuppression()
     {
+        // The other devices look in each of their steps whether they are still on the platform.
+        if (IsHeadset) _player!.RefreshMovingPlatformState(_player.GetLocomotionCharacterController(), leftViaJump: false);
         if (!IsHeadset || _player!.networkSit != null || !IsRidingRideableSurface && !_player.IsRidingMovingPlatform) RestoreXrGravity();
         else if (_suppressedGravityProvider == null && Search.First<GravityProvider>() is { UsesGravity: true } provider)
         {

@@ -145,4 +145,24 @@ public class FerrisWheelTest
         mina.AssertNoAllocations();
         jonas.AssertNoAllocations();
     }
+
+    [Fact]
+    public void A_wagon_takes_nobody_along_who_stands_on_the_ground_beside_it()
+    {
+        using var room = new TestRoom(() =>
+        {
+            Fair.AddWheel();
+            // Its edge is 0.1 m from wagon 3, as long as that is at the bottom.
+            Fair.AddBox("Landing", Fair.WheelCenter - new Vector3(0, Fair.WheelRadius, 2.1f), new Vector3(4, 0.1f, 2));
+        });
+        var mina = room.EnterDesktop();
+        var place = Fair.WheelCenter - new Vector3(0, Fair.WheelRadius - 0.05f, 1.2f);
+        mina.Put(place);
+        // Until the next wagon has come by.
+        for (var frame = 0; frame < 600; frame++)
+        {
+            room.Frames();
+            Near.Equal(place, mina.Position);
+        }
+    }
 }
