@@ -14,6 +14,9 @@ public abstract partial class FirstPersonPlayer
     public float jumpSpeed = 8;
     public float gravity = 20;
 
+    /// <summary>The key that stood the player up is still down.</summary>
+    private bool _hasKeyStoodUp;
+
     /// <summary>The velocity of the last step, in the room.</summary>
     protected Vector3 moveDirection { get; private set; }
 
@@ -36,6 +39,14 @@ public abstract partial class FirstPersonPlayer
         ApplyPlatformLookDelta(deltaRotation, ref pitch, ref yaw, PitchLimits.Lowest, PitchLimits.Highest);
         OwnLook = (pitch, yaw);
         ApplyLocalCameraLook();
+    }
+
+    /// <summary>Once for each step. Whoever has just stood up with the key would else leap from the seat.</summary>
+    protected bool IsJumpKeyHeld()
+    {
+        var isHeld = Input.IsHeld(NamedInput.Jump);
+        _hasKeyStoodUp &= isHeld;
+        return isHeld && !_hasKeyStoodUp;
     }
 
     protected override void PlaceAt(Vector3 position, float? yaw)

@@ -81,6 +81,7 @@ public abstract partial class FirstPersonPlayer : NetworkBasePlayer
         Transform.Position = (standPoint ?? Transform).Position + Vector3.UnitY * StandUpLift;
         Find<CharacterController>()?.Enabled = true;
         canMove = true;
+        _hasKeyStoodUp = true;
     }
 
     /// <summary>After a seat has placed the player: body, head and look all face the way of the seat.</summary>

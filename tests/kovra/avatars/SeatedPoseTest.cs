@@ -32,7 +32,9 @@ public sealed class SeatedPoseTest
 
             // With something in the hand no clip plays that would straighten the legs.
             mina.Do(() => mina.Player.SetGrabPose(round == 1));
-            room.Seconds(0.2f);
+            room.Seconds(0.5f);
+            foreach (var rig in (PersonRig[])[RigSeenBy(mina), RigSeenBy(jonas)])
+                Assert.InRange(rig.Neck.Position.Y - rig.Arms[1].Hand.Position.Y, 0.05f, 0.6f);
             Seat(room, mina, sits: false);
             foreach (var peer in (RoomPeer[])[mina, jonas])
             {
@@ -43,6 +45,8 @@ public sealed class SeatedPoseTest
                 Assert.Equal(mina.Position.Y, Part(body, "Outfit_Footwear").Min(place => place.Y), 0.02f);
             }
         }
+
+        PersonRig RigSeenBy(RoomPeer peer) => PersonRig.Find(mina.SeenBy(peer).Avatar!.Transform)!;
     }
 
     /// <summary>The trousers touch the cushion, the shins pass its edge, and the feet are on the floor or a little above it.</summary>

@@ -103,7 +103,7 @@ public sealed partial class Windows_NetworkCharacterController : FirstPersonPlay
         if (!MayWalk) return;
         var speed = Rules.canSprint && Input.IsHeld(Key.LeftShift) ? runningSpeed : walkingSpeed;
         var wish = new Vector3(Input.Axis(NamedInput.Horizontal), 0, Input.Axis(NamedInput.Vertical)) * speed;
-        var jumps = Rules.canJump && Input.IsHeld(NamedInput.Jump) && characterController.IsGrounded;
+        var jumps = IsJumpKeyHeld() && Rules.canJump && characterController.IsGrounded;
         RefreshMovingPlatformState(characterController, jumps);
 
         var motor = Find<CharacterPlatformMotor>();

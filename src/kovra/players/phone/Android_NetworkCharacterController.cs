@@ -128,8 +128,10 @@ public sealed partial class Android_NetworkCharacterController : FirstPersonPlay
 
     private bool TryUseJumpRequest()
     {
-        if (Input.IsHeld(NamedInput.Jump) && !IsTyping) RequestJump();
+        if (IsJumpKeyHeld() && !IsTyping) RequestJump();
         if (Time.Now > _jumpBufferedUntil || Time.Now - _lastGroundedTime > Math.Max(coyoteTime, 0)) return false;
+        // The ground that was left counts for one jump. A key that stays down would else lift the player for as long as it counts.
+        _lastGroundedTime = Never;
         _jumpBufferedUntil = Never;
         return true;
     }

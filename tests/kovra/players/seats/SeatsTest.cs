@@ -103,6 +103,27 @@ public class SeatsTest
         Assert.True(Vector3.Distance(seat.sitPoint!.Position + new Vector3(0, 0.2f, 0), mina.Position) < 0.02f);
     }
 
+    [Theory]
+    [InlineData(DeviceKind.Desktop)]
+    [InlineData(DeviceKind.Phone)]
+    public void The_key_that_stands_somebody_up_does_not_also_make_them_jump(DeviceKind device)
+    {
+        using var room = new TestRoom(scene: () => AddSeats("Window"));
+        var mina = room.Enter(device: device);
+        Sit(room, mina, "Window");
+        mina.Link.Set(delaySeconds: 0.03);
+        mina.Input.FeedKey(Key.Space, true);
+        room.Seconds(0.5f);
+        Assert.Null(mina.Player.networkSit);
+        Assert.InRange(mina.Position.Y, 0, 0.1f);
+
+        mina.Input.FeedKey(Key.Space, false);
+        room.Frames();
+        mina.Input.FeedKey(Key.Space, true);
+        room.Seconds(0.3f);
+        Assert.InRange(mina.Position.Y, 1, 2);
+    }
+
     [Fact]
     public void A_room_that_seats_everybody_lets_them_up_by_the_key_alone_and_leaves_the_last_one_standing()
     {
