@@ -169,7 +169,7 @@ public sealed class RealtimeTest(ScriptedStandIns service) : IClassFixture<Scrip
         using var talk = new Talk(service, Talk.Host, npc => ((RealtimeNpcTalker)npc).usePushToTalk = usePushToTalk, $"Desk={file}");
         File.Delete(file);
         talk.Press(5);
-        Assert.Equal(usePushToTalk, talk.IsMuteInRoom);
+        Assert.Equal((usePushToTalk, usePushToTalk), (talk.IsMuteInRoom, talk.Mina.Find<CharacterCard>().button!.Interactable));
         talk.Release();
         talk.AwaitVoice();
     }

@@ -57,6 +57,9 @@ public abstract class TalkingCharacter : Behaviour
     /// <summary>The words of the latest answer, as far as they have come.</summary>
     [NotInScenes] public abstract string Answer { get; }
 
+    /// <summary>It hears all that the user says, and waits for no key.</summary>
+    [NotInScenes] public virtual bool IsAlwaysListening => false;
+
     /// <summary>Of what is being said, for the mouth.</summary>
     [NotInScenes] public LipSyncLevels Voice { get; } = new();
 

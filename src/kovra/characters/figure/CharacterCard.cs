@@ -60,8 +60,8 @@ public sealed class CharacterCard : FollowsLanguage
         title?.Text = Texts.Of(character.agentName);
         words?.Text = showsAnswer ? _shownAnswer.Truncate(LongestAnswer) : Texts.Of(WordsFor(state));
         words?.Color = state >= TalkState.TooShort ? Theme.WarmAccent : showsAnswer ? Theme.Text : Theme.QuietText;
-        button?.Text = state == TalkState.Listening ? Texts.Of("Let go to send") : HowToAsk(character.pushToTalkKey);
-        button?.Interactable = state is not (TalkState.NoKey or TalkState.Offline);
+        button?.Text = state == TalkState.Listening ? Texts.Of("Let go to send") : HowToAsk(character);
+        button?.Interactable = state is not (TalkState.NoKey or TalkState.Offline) && !character.IsAlwaysListening;
     }
 
     private static string WordsFor(TalkState state) => state switch
@@ -78,10 +78,11 @@ public sealed class CharacterCard : FollowsLanguage
         _ => "Ask me in English, for example: “How do I share my slides?”",
     };
 
-    private static string HowToAsk(Key key) => DevicePlatform.Detect() switch
+    private static string HowToAsk(TalkingCharacter character) => DevicePlatform.Detect() switch
     {
+        _ when character.IsAlwaysListening => Texts.Of("I hear all that you say here"),
         CustomRuntimePlatform.Headset => Texts.Of("Point here and hold the trigger"),
         CustomRuntimePlatform.Android => Texts.Of("Touch here, hold and ask"),
-        _ => Texts.Of("Hold {0} and ask", key),
+        _ => Texts.Of("Hold {0} and ask", character.pushToTalkKey),
     };
 }

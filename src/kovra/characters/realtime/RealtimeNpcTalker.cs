@@ -34,6 +34,8 @@ public sealed partial class RealtimeNpcTalker : TalkingCharacter, IDebugPanel
     [NotInScenes] public AgentMemory Memory { get; }
     [NotInScenes] public override string Answer => _session?.LastAssistantTranscript ?? "";
 
+    [NotInScenes] public override bool IsAlwaysListening => !usePushToTalk;
+
     [NotInScenes]
     public override TalkState State => _session switch
     {
