@@ -41,6 +41,7 @@ internal static class RidesBench
         while (NetworkClient.LocalPlayer == null) Step(server, client);
 
         NetworkClient.LocalPlayer.Transform.Position = FarAway;
+        Step(server, client, Frames); // For the runtime to settle.
         var (ofServer, far) = Step(server, client, Frames);
         client.Enter();
         NetworkClient.LocalPlayer.Transform.Position = Here;
@@ -114,14 +115,9 @@ internal static class RidesBench
         return box;
     }
 
-    /// <summary>Shares of a core, after a while for the runtime to settle.</summary>
+    /// <summary>Shares of a core.</summary>
     private static (double Server, double Client) Step(World server, World client, int frames = 1)
     {
-        for (var frame = 0; frame < frames; frame++)
-        {
-            server.Step(1f / FramesPerSecond);
-            client.Step(1f / FramesPerSecond);
-        }
         var (ofServer, ofClient) = (0L, 0L);
         for (var frame = 0; frame < frames; frame++)
         {

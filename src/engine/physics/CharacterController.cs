@@ -4,8 +4,8 @@ namespace Kovra.Engine;
 
 /// <summary>
 /// An upright capsule that walks: it slides along walls, climbs steps and slopes and stops at the rest. Only
-/// <see cref="Move"/> moves it. No body pushes it and no ground carries it along; who wants that switches the collider
-/// off, sets the place and switches it on again.
+/// <see cref="Move"/> lets it walk. No body pushes it and no ground carries it along; who wants that calls
+/// <see cref="Shove"/>, or writes the place of its object.
 /// </summary>
 [OnlyOne, OpenToPacks]
 public sealed class CharacterController : Collider

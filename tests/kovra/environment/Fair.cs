@@ -37,6 +37,9 @@ internal static class Fair
         platform.Add<BoxCollider>(floor => floor.Size = new Vector3(3, 0.2f, 3));
         platform.Add<PlatformSurface>();
         platform.Add<PongPong>(mover => (mover.localPositionA, mover.localPositionB, mover.speed) = (place, place + way, speed));
+        var zone = new SceneObject("Riders", platform.Transform);
+        zone.Add<BoxCollider>(box => (box.Size, box.Center, box.IsTrigger) = (new(3, 1.4f, 3), new(0, 0.8f, 0), true));
+        zone.Add<MovingPlatformRiderZone>();
         platform.ActiveSelf = true;
     }
 

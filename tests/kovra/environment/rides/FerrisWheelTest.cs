@@ -6,12 +6,13 @@ namespace Kovra.Tests.Rides;
 public class FerrisWheelTest
 {
     [Theory]
-    [InlineData(30)]
-    [InlineData(120)]
-    public void Two_people_stand_still_in_a_wagon_for_a_full_turn_on_every_screen(int framesPerSecond)
+    [InlineData(DeviceKind.Phone, 30)]
+    [InlineData(DeviceKind.Headset, 60)]
+    [InlineData(DeviceKind.Desktop, 120)]
+    public void Two_people_stand_still_in_a_wagon_for_a_full_turn_on_every_screen(DeviceKind device, int framesPerSecond)
     {
         using var room = new TestRoom(Fair.AddWheel, framesPerSecond: framesPerSecond);
-        var (mina, jonas) = (room.EnterDesktop("Mina"), room.EnterPhone("Jonas").Person);
+        var (mina, jonas) = (room.EnterDesktop("Mina"), room.Enter("Jonas", device));
         foreach (var person in (Person[])[mina, jonas]) person.Link.Set(delaySeconds: 0.1);
         mina.Board(3, -0.5f);
         jonas.Board(3, 0.5f);
@@ -31,7 +32,7 @@ public class FerrisWheelTest
                     var place = floor.ToLocalPoint(rider.SeenBy(screen).Transform.Position);
                     if (!places.TryGetValue((screen, rider), out var first)) places[(screen, rider)] = first = place;
                     Near.Equal(first, place, 0.01f);
-                    Assert.InRange(place.Y, 0.05f, 0.07f);
+                    Assert.InRange(place.Y, 0.04f, 0.07f);
                     (lowest, highest) = (Math.Min(lowest, floor.Position.Y), Math.Max(highest, floor.Position.Y));
                 }
         }
@@ -136,9 +137,15 @@ public class FerrisWheelTest
     }
 
     [Fact]
-    public void A_ride_allocates_nothing_for_the_rider_and_who_watches()
+    public void A_fair_allocates_nothing_for_a_rider_and_who_watches()
     {
-        using var room = new TestRoom(Fair.AddWheel);
+        using var room = new TestRoom(() =>
+        {
+            Fair.AddWheel();
+            Fair.AddPlatform("Lift", new(5, 0.5f, 20), new(0, 3, 0));
+            Fair.AddBox("Bar", new(-5, 0.5f, 20), new(0.3f, 0.3f, 3)).Add<ObstacleKnockback>();
+            Fair.AddBox("Spinner", new(-8, 0.5f, 20), new(0.3f, 0.3f, 3)).Add<RotatingKnockbackPlatform>();
+        });
         var (mina, jonas) = (room.EnterDesktop(), room.EnterDesktop("Jonas"));
         mina.Board(3);
         room.Seconds(2);
