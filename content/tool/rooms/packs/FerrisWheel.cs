@@ -1,0 +1,112 @@
+using System.Numerics;
+using Kovra.Engine;
+using static Kovra.ContentTool.Rooms.Finish;
+using static Kovra.ContentTool.Rooms.Forms;
+using static Kovra.ContentTool.Rooms.Palette;
+
+namespace Kovra.ContentTool.Rooms;
+
+/// <summary>A wheel that turns about z between two pairs of legs, with gondolas between its rims. People board from -z.</summary>
+internal static class FerrisWheel
+{
+    /// <summary>The rims are so far to either side of the middle. A gondola hangs from both, its floor so far below.</summary>
+    private const float Radius = 6.2f, Rim = 1.25f, Drop = 2.4f;
+    private const float AxleHeight = 9;
+    private const int Gondolas = 8;
+
+    public static IEnumerable<Piece> Pieces() =>
+    [
+        Wheel(), Legs(), Deck(),
+        Gondola(1, Rides.Red), Gondola(2, Honey), Gondola(3, Teal), Gondola(4, Night.Toned(1.5f)),
+    ];
+
+    /// <summary>Around its axle.</summary>
+    private static Piece Wheel()
+    {
+        var spoke = Shape.Join(Rod(new(0, 0.4f, 0), new(0, Radius, 0), 0.055f, 0.04f, 5),
+            Rod(OnWheel(0, 0.62f), OnWheel(22.5f, 1), 0.028f, sides: 4), Rod(OnWheel(0, 0.62f), OnWheel(-22.5f, 1), 0.028f, sides: 4));
+        var side = new Piece("Side")
+        {
+            { Matt, Linen, Spun(spoke, Gondolas) },
+            { Matt, Linen, Ring(Radius, 0.07f, 48).Turned(90, 0, 0) },
+            { Matt, Linen, Ring(Radius * 0.62f, 0.045f).Turned(90, 0, 0) },
+            { Glow, Lamplight, Star(1).At(0, 0, 0.28f) },
+            { Glow, Shape.Many(48, i => Rides.Bulb(i).At(OnWheel(i * 7.5f, 1))).At(0, 0, 0.1f) },
+            { Glow, Shape.Many(24, i => Rides.Bulb(i).At(OnWheel(i * 15, 0.62f))).At(0, 0, 0.1f) },
+            { Glow, Shape.Many(Gondolas * 4, i => Rides.Bulb(i % 4).At(OnWheel(i / 4 * 45, 0.24f + i % 4 * 0.19f))).At(0, 0, 0.1f) },
+        };
+        return new Piece("Ferris wheel")
+        {
+            { side, shape => shape.At(0, 0, Rim).Around(2) },
+            { Matt, Iron.Toned(1.6f), Drum(0.42f, Rim * 2 + 0.5f, 0.05f, 12).At(0, -Rim - 0.25f, 0).Turned(90, 0, 0) },
+            { Matt, Linen, Spun(Rod(new(0, Radius, -Rim - 0.1f), new(0, Radius, Rim + 0.1f), 0.05f, sides: 6), Gondolas) },
+        };
+    }
+
+    private static Vector3 OnWheel(float degrees, float share)
+    {
+        var place = OnCircle(degrees, Radius * share);
+        return new Vector3(place.X, place.Z, 0);
+    }
+
+    private static Shape Spun(Shape shape, int count) => Shape.Many(count, i => shape.Turned(0, 0, 360f * i / count));
+
+    /// <summary>Upright, facing +z.</summary>
+    private static Shape Star(float radius) =>
+        Skin(10, 1, (side, row) => row == 1 ? default : OnCircle(side * 36, side % 2 == 0 ? radius : radius * 0.45f)).Turned(90, 0, 0);
+
+    private static Piece Legs()
+    {
+        const float foot = 4.9f, depth = Rim + 1.2f;
+        var axle = new Vector3(0, AxleHeight, Rim + 0.42f);
+        var side = Shape.Join(Rod(new(foot, 0, depth), axle, 0.17f, 0.12f), Rod(new(-foot, 0, depth), axle, 0.17f, 0.12f),
+            Rod(new(foot / 2, AxleHeight / 2, Rim + 0.81f), new(-foot / 2, AxleHeight / 2, Rim + 0.81f), 0.07f, sides: 6),
+            Drum(0.34f, 0.2f, 0.04f, 16).Turned(90, 0, 0).At(axle));
+        return new Piece("Ferris wheel legs")
+        {
+            { Matt, Teal.Toned(0.9f), side.Around(2) },
+            { Matt, Iron, Box(0.9f, 0.6f, 0.8f, 0.03f).Pair(foot).At(0, 0, depth).Around(2) },
+        };
+    }
+
+    /// <summary>Wide enough that nobody stands beside it where a gondola comes down.</summary>
+    private static Piece Deck()
+    {
+        const float side = 6.2f, front = -3.8f, back = 1.9f, top = 0.25f;
+        return new Piece("Ferris wheel deck")
+        {
+            { Planks, Oak.Toned(0.92f), Block(new(-side, top - 0.06f, front), new(side, top, back)).MappedFromAbove() },
+            { Wood, Walnut, Block(new(-side + 0.06f, -0.1f, front + 0.06f), new(side - 0.06f, top - 0.06f, back - 0.06f)) },
+            { Glow, Lamplight, Block(new(-side, 0.1f, front + 0.03f), new(side, 0.13f, front + 0.07f)) },
+            { Matt, Honey, Block(new(-1.9f, top, front + 1.2f), new(1.9f, top + 0.004f, front + 1.32f)) },
+            { Veil, Shade(side * 2 + 0.4f, back - front + 0.4f, 0.35f).At(0, 0, (front + back) / 2) },
+        };
+    }
+
+    /// <summary>Hangs below the origin. Open towards -z.</summary>
+    private static Piece Gondola(int number, Color color)
+    {
+        const float side = 1.15f, end = 0.95f, wall = 0.85f, gap = 0.55f;
+        var gore = Skin(1, 2, (column, row) => OnCircle(column * 30, row switch { 0 => 1.35f, 1 => 0.75f, _ => 0 }, -0.62f + row * 0.22f));
+        var panel = new Piece("Panel")
+        {
+            { Matt, color, Box(side * 2, wall, 0.06f, 0.02f).At(0, wall / 2, end) },
+            { Matt, color, Box(0.06f, wall, end * 2, 0.02f).At(0, wall / 2, 0).Pair(side) },
+            { Matt, color, Box(side - gap, wall, 0.06f, 0.02f).At(0, wall / 2, -end).Pair((side + gap) / 2) },
+            { Matt, Chalk, Box(side * 2 + 0.1f, 0.06f, 0.12f, 0.02f).At(0, wall, end) },
+            { Matt, Chalk, Box(0.12f, 0.06f, end * 2 + 0.1f, 0.02f).At(0, wall, 0).Pair(side) },
+            { Matt, Chalk, Box(side - gap + 0.04f, 0.06f, 0.12f, 0.02f).At(0, wall, -end).Pair((side + gap) / 2) },
+        };
+        return new Piece($"Gondola {number}")
+        {
+            { panel, shape => shape.At(0, -Drop, 0) },
+            { Planks, Oak, Box(side * 2, 0.1f, end * 2).MappedFromAbove().At(0, -Drop - 0.05f, 0) },
+            { Matt, Chalk, Rod(new(side, -Drop, end), new(side, -0.55f, end * 0.85f), 0.03f, sides: 5).Around(2) },
+            { Matt, Chalk, Rod(new(side, -Drop, -end), new(side, -0.55f, -end * 0.85f), 0.03f, sides: 5).Around(2) },
+            { Matt, Chalk, Rod(new(0, -0.25f, 0), default, 0.05f, sides: 6) },
+            { Blades, Shape.Many(12, i => gore.Turned(i * 30).Tinted(i % 2 == 0 ? color : Chalk)).Scaled(1, 1, 0.8f) },
+            { Glow, Lamplight, Ball(0.11f, 8).At(0, -0.5f, 0) },
+            { Glow, Shape.Many(12, i => Rides.Bulb(i, 8).Scaled(0.7f).At(OnCircle(i * 30, 1.35f, -0.66f) * new Vector3(1, 1, 0.8f))) },
+        };
+    }
+}
