@@ -14,6 +14,9 @@ public sealed class RoomsTest : IDisposable
 
     public static TheoryData<string> Rooms => ["Atrium", "Garden", "Cinema", "Playground", "Workshop"];
 
+    /// <summary>Metres from the middle of a room to where it ends at the latest.</summary>
+    private static float ReachOf(string room) => room == "Playground" ? 23 : 18;
+
     private static Transform[] Starts =>
         [.. Search.All<StartPosition>().OrderBy(start => start.InstanceId).Select(start => start.Transform)];
 
@@ -68,7 +71,7 @@ public sealed class RoomsTest : IDisposable
                 upwards = runner.IsGrounded ? MathF.Sqrt(2 * Gravity * JumpHeight) : upwards - Gravity * 0.1f;
                 runner.Move((ahead * RunningSpeed + Vector3.UnitY * upwards) * 0.1f);
                 var place = runner.Transform.Position;
-                Assert.True(place.Y > -0.5f && (place with { Y = 0 }).Length() < 18, $"Running at {turn} degrees leads to {place}.");
+                Assert.True(place.Y > -0.5f && (place with { Y = 0 }).Length() < ReachOf(room), $"Running at {turn} degrees leads to {place}.");
             }
         }
     }

@@ -20,6 +20,7 @@ public sealed class Tour : IDisposable
         ("phone", PhoneChapter.Play),
         ("cinema", CinemaChapter.Play),
         ("screens", ScreensChapter.Play),
+        ("playground", PlaygroundChapter.Play),
         ("load-test", LoadTestChapter.Play),
     ];
 

@@ -11,7 +11,7 @@ internal static class FerrisWheel
 {
     /// <summary>The rims are so far to either side of the middle. A gondola hangs from both, its floor so far below.</summary>
     private const float Radius = 6.2f, Rim = 1.25f, Drop = 2.4f;
-    private const float AxleHeight = 9;
+    private const float AxleHeight = 8.86f;
     private const int Gondolas = 8;
 
     public static IEnumerable<Piece> Pieces() =>
@@ -29,11 +29,13 @@ internal static class FerrisWheel
         {
             { Matt, Linen, Spun(spoke, Gondolas) },
             { Matt, Linen, Ring(Radius, 0.07f, 48).Turned(90, 0, 0) },
+            { Glow, Honey.Toned(1.1f), Ring(Radius + 0.06f, 0.045f, 48).Turned(90, 0, 0).At(0, 0, 0.07f) },
+            { Glow, Rides.Mint, Ring(Radius * 0.62f, 0.035f, 32).Turned(90, 0, 0).At(0, 0, 0.06f) },
             { Matt, Linen, Ring(Radius * 0.62f, 0.045f).Turned(90, 0, 0) },
             { Glow, Lamplight, Star(1).At(0, 0, 0.28f) },
-            { Glow, Shape.Many(48, i => Rides.Bulb(i).At(OnWheel(i * 7.5f, 1))).At(0, 0, 0.1f) },
-            { Glow, Shape.Many(24, i => Rides.Bulb(i).At(OnWheel(i * 15, 0.62f))).At(0, 0, 0.1f) },
-            { Glow, Shape.Many(Gondolas * 4, i => Rides.Bulb(i % 4).At(OnWheel(i / 4 * 45, 0.24f + i % 4 * 0.19f))).At(0, 0, 0.1f) },
+            { Glow, Shape.Many(32, i => Rides.Bulb(i).Scaled(1.9f).At(OnWheel(i * 11.25f, 1))).At(0, 0, 0.1f) },
+            { Glow, Shape.Many(16, i => Rides.Bulb(i).Scaled(1.6f).At(OnWheel(i * 22.5f, 0.62f))).At(0, 0, 0.1f) },
+            { Glow, Spun(Shape.Many(3, i => Rides.Bulb(i).Scaled(1.6f).At(OnWheel(0, 0.3f + i * 0.22f))), Gondolas).At(0, 0, 0.1f) },
         };
         return new Piece("Ferris wheel")
         {
@@ -78,10 +80,15 @@ internal static class FerrisWheel
             { Planks, Oak.Toned(0.92f), Block(new(-side, top - 0.06f, front), new(side, top, back)).MappedFromAbove() },
             { Wood, Walnut, Block(new(-side + 0.06f, -0.1f, front + 0.06f), new(side - 0.06f, top - 0.06f, back - 0.06f)) },
             { Glow, Lamplight, Block(new(-side, 0.1f, front + 0.03f), new(side, 0.13f, front + 0.07f)) },
-            { Matt, Honey, Block(new(-1.9f, top, front + 1.2f), new(1.9f, top + 0.004f, front + 1.32f)) },
+            { Matt, Honey, Shape.Join(Block(new(-1.3f, top, -0.8f), new(1.3f, top + 0.008f, -0.7f)).Around(2),
+                Block(new(1.2f, top, -0.7f), new(1.3f, top + 0.008f, 0.7f)).Around(2)) },
+            { Matt, Honey, Shape.Many(3, i => Arrow.At(0, top + 0.006f, -3.1f + i * 0.75f)) },
             { Veil, Shade(side * 2 + 0.4f, back - front + 0.4f, 0.35f).At(0, 0, (front + back) / 2) },
         };
     }
+
+    /// <summary>Flat on the ground, towards +z.</summary>
+    private static Shape Arrow => Skin(2, 1, (column, row) => new Vector3((1 - column) * 0.5f, 0, (column == 1 ? 0.35f : 0) + row * 0.18f));
 
     /// <summary>Hangs below the origin. Open towards -z.</summary>
     private static Piece Gondola(int number, Color color)
@@ -101,6 +108,8 @@ internal static class FerrisWheel
         {
             { panel, shape => shape.At(0, -Drop, 0) },
             { Planks, Oak, Box(side * 2, 0.1f, end * 2).MappedFromAbove().At(0, -Drop - 0.05f, 0) },
+            { Wood, Walnut, Box(0.4f, 0.36f, end * 2 - 0.1f).At(side - 0.22f, 0.18f - Drop, 0) },
+            { Matt, Chalk, Box(0.42f, 0.05f, end * 2 - 0.08f, 0.02f).At(side - 0.22f, 0.38f - Drop, 0) },
             { Matt, Chalk, Rod(new(side, -Drop, end), new(side, -0.55f, end * 0.85f), 0.03f, sides: 5).Around(2) },
             { Matt, Chalk, Rod(new(side, -Drop, -end), new(side, -0.55f, -end * 0.85f), 0.03f, sides: 5).Around(2) },
             { Matt, Chalk, Rod(new(0, -0.25f, 0), default, 0.05f, sides: 6) },
