@@ -14,7 +14,7 @@ internal static class Fairground
     public static IEnumerable<Piece> Pieces() =>
     [
         Arch(), Lamp(), Booth("Popcorn booth", Rides.Red), Booth("Prize booth", Teal), Balloons(),
-        Campfire(), Log(), Signpost(), Fountain(),
+        Log(), Signpost(), Fountain(),
     ];
 
     private static Piece Arch()
@@ -31,7 +31,7 @@ internal static class Fairground
         };
 
         static Func<float, Vector3> Bow(float raised) =>
-            along => new Vector3((along * 2 - 1) * side, foot + raised + (top - foot) * MathF.Sin(MathF.PI * along), 0);
+            along => new Vector3((along * 2 - 1) * side, foot + (top + raised - foot) * MathF.Sin(MathF.PI * along), 0);
     }
 
     /// <summary>A pennant that hangs from its upper edge.</summary>
@@ -91,22 +91,6 @@ internal static class Fairground
             bunch.Add(Matt, Linen, Rod(new(0, 1, 0), place - Vector3.UnitY * 0.24f, 0.005f, sides: 3));
         }
         return bunch;
-    }
-
-    private static Piece Campfire()
-    {
-        var random = new Random(3);
-        return new Piece("Campfire")
-        {
-            {
-                Matt, Shape.Many(13, i => Ball(0.17f, 8).Scaled(1, 0.75f, 1.15f).At(OnCircle(i * 27.7f, 0.78f, 0.06f))
-                    .Tinted(Stone.Toned(random.Between(0.55f, 0.8f))))
-            },
-            { Matt, Soil.Toned(0.5f), Disc(0.75f, 20).At(0, 0.03f, 0) },
-            { Wood, Bark, Rod(new(0, 0.06f, 0.55f), new(0, 0.62f, 0.03f), 0.07f, 0.05f, 6).Around(5) },
-            { Glow, Color.Parse("#FF8A3C"), Ball(0.24f, 8).Scaled(1.2f, 0.45f, 1.2f).At(0, 0.1f, 0) },
-            { Veil, Glimmer(4.6f, 0.6f) },
-        };
     }
 
     /// <summary>To sit on: 1.7 m long and as high as a chair.</summary>

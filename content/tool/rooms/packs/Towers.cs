@@ -66,7 +66,7 @@ internal static class Towers
         {
             var (sin, cos) = MathF.SinCos((column / 6f - 0.5f) * MathF.PI);
             var along = row / 10f;
-            return new Vector3(-0.72f * sin, 0.62f * (1 - cos), 0) + new Vector3(0, -Height * along, -3.5f * along);
+            return new Vector3(0.72f * sin, 0.62f * (1 - cos), 0) + new Vector3(0, -Height * along, -3.5f * along);
         });
         return new Piece("Slide")
         {

@@ -1,0 +1,117 @@
+using System.Numerics;
+using Kovra.Engine;
+
+namespace Kovra.Tests.Rides;
+
+/// <summary>The shipped room, used as its visitors use it.</summary>
+public class PlaygroundTest
+{
+    private const float CourseX = -13, Deck = 1.4f, TowerX = 13, TowerDeck = 4.2f;
+
+    [Fact]
+    public void Somebody_who_tries_finishes_the_course()
+    {
+        const int mostAttempts = 10;
+        using var room = new TestRoom(room: "Playground");
+        var mina = room.EnterDesktop();
+        mina.Put(new Vector3(CourseX, 0.05f, -14));
+        for (var attempt = 1; !FinishesCourse(mina); attempt++)
+        {
+            Assert.True(attempt < mostAttempts, $"Mina gave up at {mina.Position}.");
+            // Out of the water, around the pond and back to the stairs.
+            Assert.True(RunTo(mina, -8, mina.Position.Z), $"Mina is stuck at {mina.Position}.");
+            Assert.True(RunTo(mina, -8, -15) && RunTo(mina, CourseX, -14.5f), $"Mina does not get back to the stairs from {mina.Position}.");
+        }
+    }
+
+    [Theory]
+    [InlineData(DeviceKind.Desktop)]
+    [InlineData(DeviceKind.Phone)]
+    [InlineData(DeviceKind.Headset)]
+    public void Who_waits_on_the_mark_rides_the_ferris_wheel(DeviceKind device)
+    {
+        using var room = new TestRoom(room: "Playground");
+        var mina = room.Enter("Mina", device);
+        var mark = mina.Find<Transform>("Mark").Position;
+        mina.Put(mark + Vector3.UnitY * 0.05f);
+        room.Until(() => mina.Position.Y > 12, mostSeconds: 50);
+        room.Until(() => mina.Position.Y < 0.7f, mostSeconds: 50);
+    }
+
+    [Theory]
+    [InlineData(DeviceKind.Desktop)]
+    [InlineData(DeviceKind.Phone)]
+    [InlineData(DeviceKind.Headset)]
+    public void The_lift_goes_up_and_the_platform_across(DeviceKind device)
+    {
+        using var room = new TestRoom(room: "Playground");
+        var mina = room.Enter("Mina", device);
+        var (lift, platform) = (PlatformOf("Lift"), PlatformOf("Sideways platform"));
+        room.Until(() => lift.Position.Y < 0.01f);
+        mina.Put(lift.Position + Vector3.UnitY * 0.25f);
+        room.Until(() => mina.Position.Y > TowerDeck - 0.02f);
+
+        room.Until(() => platform.Position.Z < -2.9f);
+        mina.Put(platform.Position + Vector3.UnitY * 0.25f);
+        room.Until(() => mina.Position.Z > 5.9f);
+        Assert.InRange(mina.Position.Y, TowerDeck - 0.05f, TowerDeck + 0.1f);
+
+        Transform PlatformOf(string ride) =>
+            mina.Do(() => Search.All<PongPong>()).Single(platform => platform.Transform.Parent!.Name == ride).Transform;
+    }
+
+    [Fact]
+    public void The_slide_leads_down_to_the_lawn()
+    {
+        using var room = new TestRoom(room: "Playground");
+        var mina = room.EnterDesktop();
+        mina.Put(new Vector3(TowerX, TowerDeck + 0.05f, 9));
+        Assert.True(RunTo(mina, 10.6f, 9));
+        room.Seconds(2);
+        Assert.InRange(mina.Position.Y, -0.1f, 0.1f);
+        Assert.InRange(mina.Position.X, 4, 8.5f);
+    }
+
+    private static bool FinishesCourse(Person person)
+    {
+        var (hammer, ball) = (person.Find<AnimatedObstaclePush>().Transform, person.Find<BallObstacle>().Transform);
+        return RunTo(person, CourseX, -8.8f)
+            && RunTo(person, CourseX, -2.8f, jumps: true)
+            && Waits(() => MathF.Abs(hammer.Position.X - CourseX) > 2.2f)
+            && RunTo(person, CourseX, 1.8f)
+            && RunTo(person, CourseX, 5.9f, jumps: true)
+            && Waits(() => MathF.Abs(ball.Position.X - CourseX) > 2.8f)
+            && RunTo(person, CourseX, 10.5f)
+            && person.Position.Y >= Deck - 0.01f;
+
+        bool Waits(Func<bool> isClear)
+        {
+            person.Room.Until(isClear);
+            return person.Position.Y > 1;
+        }
+    }
+
+    /// <summary>In a straight line. False for whoever does not get there, or falls into the water from the course.</summary>
+    private static bool RunTo(Person person, float x, float z, bool jumps = false)
+    {
+        const int mostFrames = 600;
+        var camera = person.Player.SceneObject.FindInChildren<Camera>()!.Transform;
+        var wasUp = person.Position.Y > 1;
+        person.Input.FeedKey(Key.W, true);
+        if (jumps) person.Input.FeedKey(Key.Space, true);
+        var arrived = false;
+        for (var frame = 0; frame < mostFrames && !arrived; frame++)
+        {
+            var way = new Vector3(x, 0, z) - person.Position.Level();
+            var turn = MathF.IEEERemainder(MathF.Atan2(way.X, way.Z) * Rotation.ToDegrees - camera.Angles.Y, 360);
+            if (MathF.Abs(turn) > 3) person.Turn(0, turn);
+            person.Room.Frames();
+            if (wasUp && person.Position.Y < 1) break;
+            arrived = way.Length() < 0.4f;
+        }
+        person.Input.FeedKey(Key.W, false);
+        person.Input.FeedKey(Key.Space, false);
+        person.Room.Seconds(0.3f);
+        return arrived && (!wasUp || person.Position.Y > 1);
+    }
+}
