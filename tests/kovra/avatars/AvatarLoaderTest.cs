@@ -83,6 +83,15 @@ public sealed class AvatarLoaderTest : IDisposable
     }
 
     [Fact]
+    public void A_disk_that_takes_no_model_keeps_nobody_from_signing_in_or_wearing_it()
+    {
+        File.WriteAllText(Path.Combine(_dataFolder, "Avatars"), "in the way");
+        var url = Serve("/17.glb", "1.glb");
+        Assert.True(Finish(ServerAvatarLoader.PrepareCachedGlbAsync(17, url)).IsCompletedSuccessfully);
+        Assert.NotNull(Load(url));
+    }
+
+    [Fact]
     public void A_model_in_another_format_is_read_from_its_cache_file()
     {
         Assert.NotNull(Load(Serve("/17.FBX", "other-format.fbx"))!.Transform.FindChild("Armature/Hips"));

@@ -1,3 +1,5 @@
+using Kovra.Engine;
+
 /// <summary>
 /// Models on disk, each with a sidecar that holds the address it came from. The work is done on other threads, one piece at
 /// a time, since the lobby and a room may ask for the same model at once.
@@ -26,15 +28,23 @@ internal static class AvatarFiles
         }
     }, ct);
 
+    /// <summary>A disk that is full costs another download next time, and not the avatar.</summary>
     public static Task WriteAsync(string path, string url, byte[] model) => Task.Run(() =>
     {
         lock (Disk)
         {
-            Directory.CreateDirectory(Path.GetDirectoryName(path)!);
-            // Only a whole model has a sidecar, so a write that was cut off is never used.
-            File.Delete(SidecarOf(path));
-            File.WriteAllBytes(path, model);
-            File.WriteAllText(SidecarOf(path), url);
+            try
+            {
+                Directory.CreateDirectory(Path.GetDirectoryName(path)!);
+                // Only a whole model has a sidecar, so a write that was cut off is never used.
+                File.Delete(SidecarOf(path));
+                File.WriteAllBytes(path, model);
+                File.WriteAllText(SidecarOf(path), url);
+            }
+            catch (Exception failure) when (failure is IOException or UnauthorizedAccessException)
+            {
+                Log.Warning($"[ServerAvatarLoader] A model cannot be kept on this device. {failure.Message}");
+            }
         }
     });
 
@@ -42,6 +52,7 @@ internal static class AvatarFiles
     {
         lock (Disk)
         {
+            if (!File.Exists(path)) return;
             File.Delete(SidecarOf(path));
             File.Delete(path);
         }
