@@ -191,6 +191,11 @@ public sealed class SelfUpdateTest : IDisposable
             new { downloads = new[] { new { packageName = AppId, version, file = $"{_backend.Address}/kovra.apk" } } }));
 
     private TestLobby Open(LocalBackend? backend = null) => new(
-        before: () => World.Current.Service<IAndroidPlatform>(_ => _android),
+        before: () =>
+        {
+            World.Current.Service<IAndroidPlatform>(_ => _android);
+            Directory.CreateDirectory(Folder);
+            File.WriteAllText(Path.Combine(Folder, "of the last update.apk"), "");
+        },
         settings: usual => usual with { Backend = backend?.Address ?? _backend.Address, Device = DeviceKind.Phone });
 }

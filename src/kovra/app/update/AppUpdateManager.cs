@@ -212,8 +212,9 @@ public sealed class AppUpdateManager : Behaviour
     {
         try
         {
-            Directory.CreateDirectory(Path.GetDirectoryName(path)!);
-            File.Delete(path);
+            var folder = Directory.CreateDirectory(Path.GetDirectoryName(path)!);
+            // Also those of former updates: each version may have a name of its own, and they would pile up.
+            foreach (var package in folder.GetFiles()) package.Delete();
             return true;
         }
         catch (Exception failure) when (failure is IOException or UnauthorizedAccessException)
