@@ -10,9 +10,8 @@ internal static class ApiErrors
 
     public static ApiResponse<T> HandleError<T>(HttpAnswer answer, string? sentToken)
     {
-        var message = answer.Text != "" ? ApiClient.WithoutToken(ExtractErrorMessage(answer.Text) ?? UnknownError, sentToken)
-            : answer.State != HttpState.Completed ? answer.Error
-            : UnknownError;
+        var said = ApiClient.WithoutToken(ExtractErrorMessage(answer.Text), sentToken);
+        var message = said != "" ? said : answer.State != HttpState.Completed ? answer.Error : UnknownError;
         var type = answer.Status switch
         {
             >= 500 => ApiErrorType.Server,
@@ -26,11 +25,11 @@ internal static class ApiErrors
         return ApiResponse<T>.Error(told, type, answer.Status);
     }
 
-    /// <summary>What a refusal says: its message, then what is wrong field by field. None when it holds no words for people.</summary>
-    private static string? ExtractErrorMessage(string body)
+    /// <summary>What a refusal says: its message, then what is wrong field by field. Empty when it holds no words for people.</summary>
+    private static string ExtractErrorMessage(string body)
     {
         body = body.Trim();
-        if (body == "") return null;
+        if (body == "") return "";
         try
         {
             using var document = JsonDocument.Parse(body);
@@ -38,16 +37,16 @@ internal static class ApiErrors
             if (root.ValueKind == JsonValueKind.String) return root.GetString()!.Trim();
             if (root.ValueKind != JsonValueKind.Object) return body;
             string[] parts = [MemberText(root, "message") ?? MemberText(root, "detail") ?? "", ExtractFieldErrors(root)];
-            return string.Join(": ", parts.Where(part => part != "")) is var text && text != "" ? text : null;
+            return string.Join(": ", parts.Where(part => part != ""));
         }
         catch (JsonException)
         {
             // A page of some server on the way says nothing to a user; plain words do.
             var isPage = body.StartsWith("<!DOCTYPE", StringComparison.OrdinalIgnoreCase)
                 || body.StartsWith("<html", StringComparison.OrdinalIgnoreCase);
-            return isPage ? null : body.Trim('"').Trim();
+            return isPage ? "" : body.Trim('"').Trim();
         }
-        catch (InvalidOperationException) { return null; } // A text with half a letter in it.
+        catch (InvalidOperationException) { return ""; } // A text with half a letter in it.
     }
 
     /// <summary>"email: taken; bad | name: required".</summary>

@@ -20,6 +20,7 @@ public sealed class ApiClientTest : SignedInClient
     [InlineData(502, " <HTML>Bad gateway</HTML>", ApiErrorType.Server, "Unknown error")]
     [InlineData(500, "\"Out of order\"", ApiErrorType.Server, "Out of order")]
     [InlineData(500, "Out of order\n", ApiErrorType.Server, "Out of order")]
+    [InlineData(500, "\" \"", ApiErrorType.Server, "Unknown error")]
     public void A_refusal_becomes_one_sentence(int status, string body, ApiErrorType type, string message)
     {
         World.ExpectError($"[API Error] Type: {type}, Status: {status}, Message: {message}");
