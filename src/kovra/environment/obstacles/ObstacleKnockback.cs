@@ -55,8 +55,9 @@ public sealed partial class ObstacleKnockback : Behaviour
         NetworkBasePlayer? player, Vector3 hitPoint, Vector3 hitNormal, bool fromOverlap, Collider? obstacleCollider)
     {
         if (player is not { IsLocalPlayer: true, networkSit: null }) return false;
-        ref var last = ref fromOverlap ? ref _lastOverlapKnockTime : ref _lastKnockTime;
-        if (Time.Now - last < (fromOverlap ? overlapKnockCooldown : cooldown)) return false;
+        // A fast step into an obstacle is a touch and an overlap. Counted as two blows, it would throw twice as far on slow machines.
+        if (Time.Now - Math.Max(_lastKnockTime, _lastOverlapKnockTime) < overlapKnockCooldown) return false;
+        if (!fromOverlap && Time.Now - _lastKnockTime < cooldown) return false;
         if (!fromOverlap && requireSideHit && hitNormal.Y > CharacterPlatformMotor.GroundNormalThreshold) return false;
 
         var position = player.Transform.Position;
@@ -66,7 +67,7 @@ public sealed partial class ObstacleKnockback : Behaviour
             && IsStandingOnTop(obstacleCollider.Bounds, controller, position, PushedPlayer.CenterOf(player), repulsionSkin);
         var push = direction * knockbackForce;
         player.ApplyKnockback(push with { Y = isOnTop ? 0 : Math.Max(upwardForce, push.Y) });
-        last = Time.Now;
+        (fromOverlap ? ref _lastOverlapKnockTime : ref _lastKnockTime) = Time.Now;
         return true;
     }
 

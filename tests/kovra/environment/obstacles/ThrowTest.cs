@@ -36,6 +36,33 @@ public class ThrowTest
     }
 
     [Theory]
+    [InlineData("Block", 1.75f)]
+    [InlineData("Hammer", 3.2f)]
+    [InlineData("Ball", 4.66f)]
+    [InlineData("Spinner", 2.66f)]
+    public void Who_runs_into_an_obstacle_gets_one_blow_at_any_frame_rate(string kind, float end)
+    {
+        foreach (var framesPerSecond in (int[])[20, 30, 60, 120])
+        {
+            using var room = new TestRoom(() => Add(kind), framesPerSecond: framesPerSecond);
+            var mina = room.EnterDesktop();
+            room.Server.Do(() => mina.OnServer.ServerTeleportTo(Place.X + 4, 0, 0, true, -90));
+            room.Seconds(0.5f);
+            mina.Input.FeedKey(Key.W, true);
+            var nearest = float.MaxValue;
+            while (mina.Position.X <= nearest)
+            {
+                nearest = mina.Position.X;
+                room.Frames();
+            }
+            mina.Input.FeedKey(Key.W, false);
+            room.Seconds(3);
+            // Where exactly the obstacle catches a runner differs a little. A second blow would add more than a metre.
+            Assert.Equal(end, mina.Position.X - Place.X, 0.3f);
+        }
+    }
+
+    [Theory]
     [InlineData(0)]
     [InlineData(45)]
     [InlineData(90)]

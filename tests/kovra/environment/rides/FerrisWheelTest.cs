@@ -17,6 +17,7 @@ public class FerrisWheelTest
         mina.Board(3, -0.5f);
         jonas.Board(3, 0.5f);
         var late = room.EnterDesktop("Sara");
+        late.Link.Set(delaySeconds: 0.1);
         room.Seconds(1);
 
         var places = new Dictionary<(Person, Person), Vector3>();

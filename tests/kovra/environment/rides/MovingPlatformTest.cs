@@ -37,11 +37,14 @@ public class MovingPlatformTest
         }
     }
 
-    [Fact]
-    public void A_lift_takes_no_passer_by_and_comes_down_on_nobody()
+    [Theory]
+    [InlineData(DeviceKind.Desktop)]
+    [InlineData(DeviceKind.Phone)]
+    [InlineData(DeviceKind.Headset)]
+    public void A_lift_takes_no_passer_by_and_comes_down_on_nobody(DeviceKind device)
     {
         using var room = new TestRoom(() => Fair.AddPlatform("Lift", new(10, 0.1f, 0), Up));
-        var (mina, jonas) = (room.EnterDesktop(), room.EnterDesktop("Jonas"));
+        var (mina, jonas) = (room.Enter("Mina", device), room.Enter("Jonas", device));
         var lift = mina.Find<MovingPlatform>().Transform;
         // One stands just beside it; over the other it comes down.
         mina.Put(new(10, 0.05f, 1.9f));
