@@ -156,7 +156,7 @@ public sealed class CharacterPlatformMotor : Behaviour
             if (standsElsewhere) return null;
         }
         var higher = new Ray(down.Origin + Vector3.UnitY * 0.2f, down.Direction);
-        if (Physics.SphereCast(higher, radius, out hit, length + 0.35f, Layers.All) && IsRidden(hit, body.Feet, out var atRim)) return atRim;
+        if (Physics.SphereCast(higher, radius, out hit, length + 0.35f, Layers.All) && IsRidden(hit, body.Feet, out var rim)) return rim;
         return FerrisWheelRotator.TryCaptureNearbyWagon(body.Feet, body.Bounds, out var ofWagon, out _) ? ofWagon : null;
     }
 
