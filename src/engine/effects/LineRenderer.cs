@@ -20,6 +20,7 @@ public sealed class LineRenderer : Renderer
     private readonly List<Vector3> _points = [];
     private readonly List<Vector3> _inWorld = [];
     private readonly Ribbon _ribbon = new();
+    private readonly Gradient _between = new();
     private (int Version, Matrix4x4 At, Vector3 Eye, Quaternion View) _made;
     private int _version = 1;
     private (int Version, Bounds Box) _measured;
@@ -83,7 +84,12 @@ public sealed class LineRenderer : Renderer
     }
 
     public void SetWidth(float start, float end) => (StartWidth, EndWidth) = (start, end);
-    public void SetColors(Color start, Color end) => Colors = Gradient.Between(start, end);
+
+    public void SetColors(Color start, Color end)
+    {
+        _between.Become(start, end);
+        Colors = _between;
+    }
 
     [NotInScenes]
     public override Bounds Bounds

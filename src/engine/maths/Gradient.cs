@@ -21,6 +21,15 @@ public sealed class Gradient
         AlphaKeys = [new(start.A, 0), new(end.A, 1)],
     };
 
+    /// <summary>The same in the arrays that it has, for colours that change in every frame.</summary>
+    internal void Become(Color start, Color end)
+    {
+        if (_colorKeys.Length != 2) _colorKeys = new GradientColorKey[2];
+        if (_alphaKeys.Length != 2) _alphaKeys = new GradientAlphaKey[2];
+        (_colorKeys[0], _colorKeys[1]) = (new(start, 0), new(end, 1));
+        (_alphaKeys[0], _alphaKeys[1]) = (new(start.A, 0), new(end.A, 1));
+    }
+
     public GradientMode Mode { get; set; }
 
     /// <summary>In order of time. An empty list is not taken.</summary>

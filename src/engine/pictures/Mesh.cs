@@ -44,6 +44,9 @@ public sealed class Mesh : Asset
     /// <summary>For a mesh that is refilled without new arrays: only so many indices of a list are drawn. It gets no LODs.</summary>
     internal int? IndicesInUse { get; set; }
 
+    /// <summary>It gets no LODs. For what only has its shape once a shader has bent it, and for thin things that would lose it.</summary>
+    public bool DrawnInFull { get; set; }
+
     public BoneWeights[] BoneWeights { get; set; } = [];
 
     /// <summary>Takes a vertex from the mesh into the space of each bone, as they stood when the mesh was bound.</summary>

@@ -10,6 +10,7 @@ public class Image : Graphic
 {
     private Color _color = Color.White;
     private Picture? _picture;
+    private Material? _material;
     private float _corners, _fill = 1, _lineWidth, _margin;
     private Vector4 _slices;
     private bool _keepsAspect, _crops, _flips;
@@ -18,6 +19,9 @@ public class Image : Graphic
 
     public Color Color { get => _color; set => Show(ref _color, value); }
     public Picture? Picture { get => _picture.OrNone(); set => ShowAndResize(ref _picture, value); }
+
+    /// <summary>Its main texture is shown where no picture is set, and its colour is laid over both.</summary>
+    public Material? Material { get => _material.OrNone(); set => Show(ref _material, value); }
 
     /// <summary>The radius of its corners.</summary>
     public float Corners { get => _corners; set => Show(ref _corners, value); }
@@ -46,15 +50,15 @@ public class Image : Graphic
     public Vector4 Slices { get => _slices; set => Show(ref _slices, value); }
 
     protected internal override Vector2? NeededSize(float width) =>
-        Picture is { } picture ? new Vector2(picture.Width, picture.Height) : null;
+        Shown is { } picture ? new Vector2(picture.Width, picture.Height) : null;
 
     protected internal override void Draw(Painter painter)
     {
         if (_fill <= 0) return;
         var area = Rect.Rect.Grown(-_margin);
-        if (Picture == null && _fill < 1 && _direction != FillDirection.Circle)
+        if (Shown == null && _fill < 1 && _direction != FillDirection.Circle)
         {
-            painter.Fill(Filled(area), _color, _corners);
+            painter.Fill(Filled(area), Tint, _corners);
             return;
         }
         if (_fill < 1 && _direction != FillDirection.Circle) painter.BeginClip(Filled(area));
@@ -62,15 +66,19 @@ public class Image : Graphic
 
         var flipped = _flips && Rect.IsMirrored;
         if (flipped) painter.BeginFlip(area);
-        if (Picture is not { } picture) painter.Fill(area, _color, _corners);
+        if (Shown is not { } picture) painter.Fill(area, Tint, _corners);
         else if (_slices != default) DrawSliced(painter, picture, area);
-        else if (_crops) painter.DrawCropped(picture, area, _color, _corners);
-        else painter.Draw(picture, _keepsAspect ? area.Fitting(new Vector2(picture.Width, picture.Height)) : area, _color, _corners);
+        else if (_crops) painter.DrawCropped(picture, area, Tint, _corners);
+        else painter.Draw(picture, _keepsAspect ? area.Fitting(new Vector2(picture.Width, picture.Height)) : area, Tint, _corners);
         if (flipped) painter.EndFlip();
         if (_lineWidth > 0) painter.Outline(area, _lineColor, _lineWidth, _corners);
 
         if (_fill < 1) painter.EndClip();
     }
+
+    private Picture? Shown => Picture ?? Material?.GetTexture(Engine.Material.MainTexture) as Picture;
+
+    private Color Tint => Material is { } material ? _color * material.GetColor(Engine.Material.MainColor) : _color;
 
     private Rect Filled(Rect area) => _direction == FillDirection.Vertical
         ? area with { Height = area.Height * _fill }
@@ -92,7 +100,7 @@ public class Image : Graphic
             {
                 var to = new Rect(toX[column], toY[row + 1], toX[column + 1] - toX[column], toY[row] - toY[row + 1]);
                 var from = new PixelArea(fromX[column], fromY[row], fromX[column + 1] - fromX[column], fromY[row + 1] - fromY[row]);
-                if (to.Width > 0 && to.Height > 0 && !from.IsEmpty) painter.Draw(picture, to, _color, 0, from);
+                if (to.Width > 0 && to.Height > 0 && !from.IsEmpty) painter.Draw(picture, to, Tint, 0, from);
             }
     }
 }

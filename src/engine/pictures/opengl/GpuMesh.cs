@@ -142,7 +142,7 @@ internal sealed unsafe class GpuMesh : GpuCopy
 
     private void UploadTriangles(Mesh mesh, int vertices, BufferUsageARB usage)
     {
-        (_uploadedIn, _simplifying) = (Gpu.Frame, mesh.IndicesInUse == null ? null : NothingSimpler);
+        (_uploadedIn, _simplifying) = (Gpu.Frame, mesh.IndicesInUse == null && !mesh.DrawnInFull ? null : NothingSimpler);
         if (_parts.Length != mesh.Triangles.Length) _parts = new Piece[mesh.Triangles.Length];
         var total = 0;
         for (var part = 0; part < _parts.Length; part++)
