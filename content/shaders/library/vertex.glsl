@@ -51,6 +51,12 @@ uniform samplerBuffer shapes;
 
 #ifdef HAS_VERTEX
 void vertex(inout Vertex v);
+
+// For what a shader works out in the space of the object, beginning with inPosition.
+mat4x3 objectToWorld() {
+    int object = inObject + gl_InstanceID * 4;
+    return transpose(mat3x4(texelFetch(objects, object), texelFetch(objects, object + 1), texelFetch(objects, object + 2)));
+}
 #endif
 
 void main() {

@@ -14,10 +14,9 @@ flat out vec4 depthToDistance;
 
 // Puts a vertex to its place in the object. All lies within a ball around the middle.
 void hold(inout Vertex v, vec3 place, vec3 middle, float radius) {
-    int object = inObject + gl_InstanceID * 4;
-    vec4 x = texelFetch(objects, object), y = texelFetch(objects, object + 1), z = texelFetch(objects, object + 2);
-    mat3 turn = transpose(mat3(x.xyz, y.xyz, z.xyz));
-    vec3 origin = vec3(x.w, y.w, z.w);
+    mat4x3 toWorld = objectToWorld();
+    mat3 turn = mat3(toWorld);
+    vec3 origin = toWorld[3];
     v.position = turn * place + origin;
     float straight = dot(v.position - eye.xyz, ahead.xyz);
     vec3 from = eye.w > 0.5 ? v.position - ahead.xyz * straight : eye.xyz;

@@ -4,6 +4,9 @@ using Kovra.Engine;
 /// <summary>The bodies in which volumes are drawn.</summary>
 internal static class VolumeMesh
 {
+    /// <summary>Fewer would be no body, and more than any room needs would only take memory.</summary>
+    public static int Limit(int segments) => Math.Clamp(segments, 8, 256);
+
     public static Mesh Of(string name, Vector3[] positions, int[] triangles)
     {
         var mesh = new Mesh { Name = name, Positions = positions, Triangles = [triangles] };
@@ -15,7 +18,7 @@ internal static class VolumeMesh
     /// <summary>Rings from the top down to just above this angle, closed by a point at the bottom, which is given in radii.</summary>
     public static Mesh Rings(string name, int segments, float radius, float lowestAngle, float bottom, bool topFacesOut)
     {
-        segments = Math.Max(segments, 8);
+        segments = Limit(segments);
         radius = MathF.Max(radius, 0.01f);
         var rings = segments / 2;
         var positions = new Vector3[segments * rings + 2];

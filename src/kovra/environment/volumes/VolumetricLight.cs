@@ -84,7 +84,7 @@ public sealed class VolumetricLight : VolumeEffect
     /// <summary>The tip lies at the origin, the base above it. How wide the tip shines is left to the shader.</summary>
     public static Mesh BuildConeMesh(int segments, float height, float baseRadius, float apexRadius)
     {
-        segments = Math.Max(segments, 8);
+        segments = VolumeMesh.Limit(segments);
         var positions = new Vector3[segments + 2];
         var triangles = new int[segments * 6];
         positions[1] = new Vector3(0, height, 0);
