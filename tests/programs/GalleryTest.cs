@@ -8,7 +8,8 @@ public sealed class GalleryTest
     private const string Music = "Stations/Sound/Orbit/Music";
     private const int Patience = 50;
 
-    private static readonly string[] Stations = ["People", "Materials", "Lights", "Canvas", "Effects", "Sound", "Widgets", "Gallery"];
+    private static readonly string[] Stations =
+        ["People", "Materials", "Lights", "Canvas", "Effects", "Sound", "Cameras", "Styles", "Pages", "Widgets", "Gallery"];
 
     /// <summary>The names of libraries for windows, OpenGL and sound.</summary>
     private static readonly Regex DeviceLibrary = new("SDL3|libE?GL|opengl|libX11|wayland|asound|pulse|pipewire", RegexOptions.IgnoreCase);

@@ -29,8 +29,7 @@ internal static class HostChapter
         tour.Show(jonas, "wave", "She waves");
         mina.Wait(1);
         mina.Click("StickerBtn_Heart");
-        jonas.WaitFor("Emoji_Heart");
-        tour.Show(jonas, "heart", "And sends a heart", atOnce: true);
+        tour.Show(jonas, "heart", "And sends a heart");
         mina.Click("Button_Home");
         mina.Do("tap", new { key = "T" });
 

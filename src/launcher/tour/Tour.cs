@@ -85,11 +85,10 @@ public sealed class Tour : IDisposable
     }
 
     /// <summary>Saves what a visitor sees, as NUMBER-NAME.png in the chapter's folder.</summary>
-    /// <param name="atOnce">For what is gone in a second.</param>
-    public void Show(Visitor visitor, string name, string caption, bool atOnce = false)
+    public void Show(Visitor visitor, string name, string caption)
     {
         // For pictures that fade in, and eyes that get used to the light.
-        if (!atOnce) visitor.Wait(1);
+        visitor.Wait(1);
         var file = Path.Combine(Stage.Folder, $"{++_pictures}-{name}.png");
         Console.WriteLine($"{caption + ":",-34} {visitor.SavePicture(file)}");
     }

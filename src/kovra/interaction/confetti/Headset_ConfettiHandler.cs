@@ -20,11 +20,10 @@ public sealed partial class Headset_ConfettiHandler : HeadsetTool
 
     [Synced(Hook = nameof(OnToolActiveChanged))] public partial bool isToolActive { get; private set; }
 
-    public override bool IsOut => isToolActive;
     protected override SceneObject? Tool => confettiToolObject;
     protected override Transform? SpawnPoint => toolSpawnPoint;
 
-    public override void ToggleTool()
+    public void ToggleTool()
     {
         if (playerRig == null || !IsLocalPlayer || !RoomPermissionHelper.LocalUserCanUseConfetti()) return;
         var isOn = confettiToolObject?.ActiveSelf ?? isToolActive;
