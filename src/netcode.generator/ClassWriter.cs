@@ -45,6 +45,14 @@ static class ClassWriter
             member => $"if ((changed & {member.Bit}) != 0) {member.WriteChange}");
         Override("ReadChanges(ref ~MessageReader reader)", "base.ReadChanges(ref reader);\n        var changed = reader.ReadULong();",
             member => $"if ((changed & {member.Bit}) != 0) {member.ReadChange}");
+        var streamed = synced.FindAll(static member => member.WriteStream != null);
+        if (streamed.Count > 0)
+        {
+            var bits = string.Join(" | ", streamed.Select(static member => member.Bit));
+            text.Append($"    protected override ulong StreamedBits => base.StreamedBits | {bits};\n\n");
+            Override("WriteStream(~MessageWriter writer)", "base.WriteStream(writer);", static member => member.WriteStream ?? "");
+            Override("ReadStream(ref ~MessageReader reader)", "base.ReadStream(ref reader);", static member => member.ReadStream ?? "");
+        }
         if (synced.Exists(static member => member.TellHook != null))
             Override("RunHooks(ulong changed)", "base.RunHooks(changed);", member => member.TellHook == null ? "" : $$"""
                 if ((changed & {{member.Bit}}) != 0)

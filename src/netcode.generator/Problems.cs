@@ -27,6 +27,9 @@ static class Problems
     public static readonly DiagnosticDescriptor TooMany = Make(7, "Too many synchronised members",
         "{0} is the 65th synchronised member of its class and the classes below it; 64 are possible. Move some to a second component.");
 
+    public static readonly DiagnosticDescriptor NoStream = Make(8, "Only numbers can be streamed",
+        "{0} is of the type {1}, which cannot be streamed. Use float, or leave out IsStream.");
+
     private static DiagnosticDescriptor Make(int number, string title, string message) =>
         new($"KOVRA{number:00}", title, message, "Networked classes", DiagnosticSeverity.Error, isEnabledByDefault: true);
 }

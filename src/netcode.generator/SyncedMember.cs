@@ -22,6 +22,10 @@ abstract class SyncedMember(IPropertySymbol property, string bit)
     public virtual string ReadChange => ReadAll;
     public virtual string? TellHook => null;
 
+    /// <summary>Null for a value that is not streamed.</summary>
+    public virtual string? WriteStream => null;
+    public virtual string? ReadStream => null;
+
     /// <param name="problems">Takes what is wrong with the property; null comes back when nothing can be made of it.</param>
     public static SyncedMember? Of(IPropertySymbol property, string bit, List<Problem> problems)
     {
@@ -36,6 +40,9 @@ abstract class SyncedMember(IPropertySymbol property, string bit)
             return null;
         }
         var hook = Hook(property, problems);
+        var isStream = MarkOf(property).NamedArguments.Any(static argument => argument is { Key: "IsStream", Value.Value: true });
+        if (isStream && property.Type.SpecialType != SpecialType.System_Single)
+            problems.Add(Problem.At(property, Problems.NoStream, property.Name, type));
         if (isDictionary)
         {
             var arguments = ((INamedTypeSymbol)property.Type).TypeArguments;
@@ -43,7 +50,7 @@ abstract class SyncedMember(IPropertySymbol property, string bit)
             if (key != null && value != null) return new SyncedDictionaryMember(property, bit, key, value);
         }
         else if (WireType.IsObject(property.Type)) return new SyncedObject(property, bit, hook);
-        else if (WireType.Of(property.Type) is { } wire) return new SyncedValue(property, bit, wire, hook);
+        else if (WireType.Of(property.Type) is { } wire) return new SyncedValue(property, bit, wire, hook, isStream);
         problems.Add(Problem.At(property, Problems.UnknownType, property.Name, type));
         return null;
     }
@@ -57,10 +64,13 @@ abstract class SyncedMember(IPropertySymbol property, string bit)
             _ => default,
         }).Select(static word => word.Text + " "));
 
+    private static AttributeData MarkOf(IPropertySymbol property) =>
+        property.GetAttributes().First(static mark => mark.AttributeClass?.ToDisplayString() == Names.Synced);
+
     private static string? Hook(IPropertySymbol property, List<Problem> problems)
     {
-        var mark = property.GetAttributes().First(static mark => mark.AttributeClass?.ToDisplayString() == Names.Synced);
-        if (mark.NamedArguments.FirstOrDefault(static argument => argument.Key == "Hook").Value.Value is not string hook) return null;
+        var named = MarkOf(property).NamedArguments;
+        if (named.FirstOrDefault(static argument => argument.Key == "Hook").Value.Value is not string hook) return null;
         for (var type = property.ContainingType; type != null; type = type.BaseType)
             if (type.GetMembers(hook).OfType<IMethodSymbol>().Any(method => method.Parameters.Length == 2
                 && method.Parameters.All(parameter => SymbolEqualityComparer.Default.Equals(parameter.Type, property.Type)))) return hook;
@@ -70,7 +80,8 @@ abstract class SyncedMember(IPropertySymbol property, string bit)
     }
 }
 
-sealed class SyncedValue(IPropertySymbol property, string bit, WireType wire, string? hook) : SyncedMember(property, bit)
+sealed class SyncedValue(IPropertySymbol property, string bit, WireType wire, string? hook, bool isStream)
+    : SyncedMember(property, bit)
 {
     private readonly string _getter = ModifiersOf(property.GetMethod!);
     private readonly string _setter = ModifiersOf(property.SetMethod!);
@@ -94,6 +105,10 @@ sealed class SyncedValue(IPropertySymbol property, string bit, WireType wire, st
     public override string ReadAll => $"{{ var value = {wire.Read}; if (reader.Failed) return; this.{Name} = value; }}";
     public override string? TellHook => hook == null ? null
         : $"if (!Same(__former_{Name}, this.{Name})) {hook}(__former_{Name}, this.{Name});";
+    public override string? WriteStream => isStream ? $"writer.WriteShortFloat(this.{Name});" : null;
+    public override string? ReadStream => isStream
+        ? $"{{ var value = reader.ReadShortFloat(); if (reader.Failed) return; this.{Name} = value; }}"
+        : null;
 }
 
 /// <summary>A reference to another networked object, kept as its number: it may not exist here yet, or no longer.</summary>

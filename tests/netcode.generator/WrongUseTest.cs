@@ -15,6 +15,7 @@ public sealed class WrongUseTest
     [InlineData("[Synced] public partial System.DateTime since { get; set; }",
         "since is of the type global::System.DateTime, which cannot travel. Use bool,")]
     [InlineData("[Synced(Hook = \"OnSeat\")] public partial int seat { get; set; }", "Write: private void OnSeat(int before, int now) { }")]
+    [InlineData("[Synced(IsStream = true)] public partial int seat { get; set; }", "Use float, or leave out IsStream.")]
     [InlineData("[Command] public partial void CmdSit(int seat, string why);", "Write: private void RunCmdSit(int seat, string why) { }")]
     [InlineData("[Command] public partial void CmdSit(int seat); void RunCmdSit(string seat) { }",
         "Write: private void RunCmdSit(int seat) { }")]

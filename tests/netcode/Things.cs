@@ -72,6 +72,9 @@ public partial class Lamp : NetworkComponent
     [Synced(Hook = nameof(OnUserChanged))] public partial NetworkObject? user { get; private set; }
     [Synced] public partial Vector3[] cable { get; set; } = [];
     [Synced] public partial SyncedDictionary<string, bool> switches { get; }
+    [Synced(IsStream = true)] public partial float glow { get; set; }
+    public bool IsBeacon { get; set; }
+    protected override bool StreamsFar => IsBeacon;
 
     [Command(FromAnyone = true)] public partial void CmdSwitch(bool on);
     private void RunCmdSwitch(bool on) => Use(on ? Sender!.Player : null);

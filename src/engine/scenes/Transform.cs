@@ -13,6 +13,9 @@ public class Transform : Component
     private Quaternion _localRotation = Quaternion.Identity;
     private Vector3 _localScale = Vector3.One;
     private bool _stale = true;
+
+    // A person has hundreds of bones, and going through those that are stale already costs more than all else that moves them.
+    private bool _hasFreshChild;
     private Matrix4x4 _toWorld;
     private Quaternion _rotation;
 
@@ -257,6 +260,8 @@ public class Transform : Component
         _stale = true;
         OnMoved();
         Moved?.Invoke(this);
+        if (!_hasFreshChild) return;
+        _hasFreshChild = false;
         foreach (var child in _children) child.MarkMoved();
     }
 
@@ -277,5 +282,6 @@ public class Transform : Component
             _rotation = _localRotation;
         }
         _stale = false;
+        Parent?._hasFreshChild = true;
     }
 }

@@ -44,7 +44,8 @@ public abstract partial class FirstPersonPlayer
         var (pitch, yaw) = OwnLook;
         OwnLook = (pitch + (syncLookPitch - pitch) * share, yaw + Rotation.Difference(yaw, syncLookYaw) * share);
         ApplySyncedCameraPose();
-        ApplyHeadTrackingFromLook(OwnLook.Pitch, OwnLook.Yaw);
+        // On a room server nobody sees heads.
+        if (IsClient) ApplyHeadTrackingFromLook(OwnLook.Pitch, OwnLook.Yaw);
     }
 
     /// <summary>Turns the own camera to the look, wherever the body faces.</summary>

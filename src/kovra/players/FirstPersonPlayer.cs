@@ -41,7 +41,10 @@ public abstract partial class FirstPersonPlayer : NetworkBasePlayer
     /// <summary>The gizmo of a held object takes it away.</summary>
     public bool canRotateCamera = true;
 
+    private const int FramesBetweenUnseenPoses = 8;
+
     private readonly HeadPose _headPose = new();
+    private List<SkinnedMeshRenderer>? _skins;
     private AvatarWalkAnimation? _walkAnimation;
     private Vector3 _lastWalkSamplePos;
     private bool isBodyRotating;
@@ -51,8 +54,8 @@ public abstract partial class FirstPersonPlayer : NetworkBasePlayer
     [Synced(Hook = nameof(OnLaserPointerVisibilityChanged))] private partial bool isLaserVisible { get; set; }
     [Synced(Hook = nameof(OnLaserBeamActiveChanged))] public partial bool syncLaserBeamActive { get; private set; }
     [Synced(Hook = nameof(OnConfettiBlast))] public partial bool isConfettiVisible { get; private set; }
-    [Synced] public partial float syncLookPitch { get; private set; }
-    [Synced] public partial float syncLookYaw { get; private set; }
+    [Synced(IsStream = true)] public partial float syncLookPitch { get; private set; }
+    [Synced(IsStream = true)] public partial float syncLookYaw { get; private set; }
 
     public override bool AllowsPlatformMotor => base.AllowsPlatformMotor && canMove;
 
@@ -187,6 +190,9 @@ public abstract partial class FirstPersonPlayer : NetworkBasePlayer
         LockCursor(false);
     }
 
+    /// <summary>A laser follows the look, and the back row watches its dot.</summary>
+    protected override bool StreamsFar => isLaserVisible;
+
     protected override void LateTick()
     {
         if (IsLocalPlayer)
@@ -195,11 +201,22 @@ public abstract partial class FirstPersonPlayer : NetworkBasePlayer
             if (isTabletVisible) UpdateTabletTransform();
             TrySendLookDirection();
         }
-        else
+        else if (IsNoticed())
         {
             ApplySyncedLookPresentation();
-            UpdateAvatarWalkAnimation();
+            if (IsClient) UpdateAvatarWalkAnimation();
         }
+    }
+
+    /// <summary>In a full room most people are out of view. They are posed now and then, so that nobody comes into view askew.</summary>
+    private bool IsNoticed()
+    {
+        if (!IsClient || isLaserVisible || SceneObject.World.Settings.Display == DisplayKind.None) return true;
+        if ((Time.Frame + NetworkObject!.NetworkId) % FramesBetweenUnseenPoses == 0) return true;
+        _skins ??= Avatar?.Skins() ?? [];
+        foreach (var skin in _skins)
+            if (skin.IsVisible) return true;
+        return false;
     }
 
     /// <summary>Turns body and look at one stroke. The body alone would not do: it follows the look, and would turn back.</summary>
@@ -214,6 +231,7 @@ public abstract partial class FirstPersonPlayer : NetworkBasePlayer
     private void RefreshWalkAnimation()
     {
         _walkAnimation = AvatarWalkAnimationUtility.RefreshOnAvatar(Avatar);
+        _skins = null;
         // That has set the clips to play whether they are seen or not.
         EnsureRemoteAvatarVisible();
     }

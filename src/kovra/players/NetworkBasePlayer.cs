@@ -22,7 +22,7 @@ public abstract partial class NetworkBasePlayer : NetworkComponent, INetworkPlay
     [Synced] private partial bool syncIsRoomAdmin { get; set; }
     [Synced] private partial bool realmLocked { get; set; }
     [Synced(Hook = nameof(OnGrabPoseChanged))] private partial bool syncIsGrabbing { get; set; }
-    [Synced] private partial float syncLocomotionSpeed { get; set; }
+    [Synced(IsStream = true)] private partial float syncLocomotionSpeed { get; set; }
     [Synced] private partial int syncRideWheelId { get; set; }
     [Synced] private partial int syncRideWagonIndex { get; set; } = -1;
     [Synced] private partial Vector3 syncRideLocalOffset { get; set; }

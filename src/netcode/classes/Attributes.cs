@@ -14,6 +14,12 @@ public sealed class SyncedAttribute : Attribute
     /// have arrived; of several, in the order in which the values are declared.
     /// </summary>
     public string? Hook { get; set; }
+
+    /// <summary>
+    /// For a float that changes all the time, such as the direction of a look. While it does, clients get it rounded and now and
+    /// then, those far away less often; as soon as it rests they get it exactly.
+    /// </summary>
+    public bool IsStream { get; set; }
 }
 
 /// <summary>

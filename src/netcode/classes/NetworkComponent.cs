@@ -64,6 +64,12 @@ public abstract class NetworkComponent : Behaviour
     [EditorBrowsable(EditorBrowsableState.Never)] protected virtual void ReadAll(ref MessageReader reader) { }
     [EditorBrowsable(EditorBrowsableState.Never)] protected virtual void WriteChanges(MessageWriter writer, ulong changed) { }
     [EditorBrowsable(EditorBrowsableState.Never)] protected virtual void ReadChanges(ref MessageReader reader) { }
+    /// <summary>On the server: people far away see what the streamed values do as well as those near by.</summary>
+    protected virtual bool StreamsFar => false;
+
+    [EditorBrowsable(EditorBrowsableState.Never)] protected virtual ulong StreamedBits => 0;
+    [EditorBrowsable(EditorBrowsableState.Never)] protected virtual void WriteStream(MessageWriter writer) { }
+    [EditorBrowsable(EditorBrowsableState.Never)] protected virtual void ReadStream(ref MessageReader reader) { }
     [EditorBrowsable(EditorBrowsableState.Never)] protected virtual void RunHooks(ulong changed) { }
     [EditorBrowsable(EditorBrowsableState.Never)] protected virtual CallRule? FindCall(ushort id) => null;
 
@@ -93,7 +99,8 @@ public abstract class NetworkComponent : Behaviour
         NetworkObject?.RequireOwnWorld();
         if (!ServerRuns) return;
         _untold |= bit;
-        if (IsServer)
+        if (IsServer && (bit & StreamedBits) != 0) ServerSession.Of(SceneObject.World).Streams.NoteChange(this);
+        else if (IsServer)
         {
             if (_unsent == 0) NetworkObject!.NoteChange();
             _unsent |= bit;
@@ -117,6 +124,13 @@ public abstract class NetworkComponent : Behaviour
     internal int Number { get; set; } = -1;
     internal bool HasUnsent => _unsent != 0;
 
+    /// <summary>On the server: a streamed value has changed a moment ago, and clients do not have it exactly yet.</summary>
+    internal bool IsStreaming { get; set; }
+
+    /// <summary>When a streamed value changed last; on a client, when the server sent what it has.</summary>
+    internal double StreamedAt { get; set; }
+    internal long StreamedTick { get; set; }
+
     internal void WriteState(MessageWriter writer) => WriteAll(writer);
 
     internal void WriteUnsent(MessageWriter writer)
@@ -126,14 +140,23 @@ public abstract class NetworkComponent : Behaviour
         WriteChanges(writer, changed);
     }
 
+    internal bool IsStreamedFar => StreamsFar;
+
+    internal void WriteStreamed(MessageWriter writer, bool exactly)
+    {
+        if (exactly) WriteChanges(writer, StreamedBits);
+        else WriteStream(writer);
+    }
+
     /// <summary>Hooks run after all values were read: they find the component as the server had it.</summary>
-    internal void ReadState(ref MessageReader reader, bool onlyChanges)
+    internal void ReadState(ref MessageReader reader, StateForm form)
     {
         _isReading = true;
         try
         {
-            if (onlyChanges) ReadChanges(ref reader);
-            else ReadAll(ref reader);
+            if (form == StateForm.Whole) ReadAll(ref reader);
+            else if (form == StateForm.Changes) ReadChanges(ref reader);
+            else ReadStream(ref reader);
         }
         finally { _isReading = false; }
         TellHooks();
@@ -178,6 +201,9 @@ public abstract class NetworkComponent : Behaviour
 
     private bool ServerRuns => SceneObject is { } thing && ServerSession.Of(thing.World).IsActive;
 }
+
+/// <summary>In which a component's values travel: all of them, those that have changed, or the streamed ones in short.</summary>
+internal enum StateForm { Whole, Changes, Stream }
 
 internal enum Notice
 {

@@ -72,6 +72,7 @@ internal sealed class ClientObjects(ClientSession session)
         thing.IsLocalPlayer = message.IsLocalPlayer;
         thing.IsOwned = message.IsOwned;
         thing.FindComponents();
+        foreach (var component in thing.Components) component.StreamedAt = 0;
         Spawned[message.NetworkId] = thing;
         if (!thing.IsServer) session.Poses.Add(thing, message.FirstPoseId);
         if (message.IsLocalPlayer) LocalPlayer = thing;
@@ -165,13 +166,13 @@ internal sealed class ClientObjects(ClientSession session)
         {
             var number = reader.ReadUInt();
             var values = reader.ReadBlock();
-            if (number < thing.Components.Count) ReadState(thing.Components[(int)number], values, onlyChanges: true);
+            if (number < thing.Components.Count) ReadState(thing.Components[(int)number], values, StateForm.Changes);
         }
     }
 
-    public static void ReadState(NetworkComponent component, MessageReader values, bool onlyChanges)
+    public static void ReadState(NetworkComponent component, MessageReader values, StateForm form)
     {
-        try { component.ReadState(ref values, onlyChanges); }
+        try { component.ReadState(ref values, form); }
         catch (Exception failure) { Log.Error($"{component}: taking over the server's values failed. {failure}"); }
         if (values.Failed) Log.Warning($"{component}: the server sent values of another make.");
     }

@@ -56,6 +56,9 @@ internal sealed class ClientSession : IDisposable
     public string TransportName => _transport?.GetType().Name ?? "";
     public ConnectionQuality Quality => _transport?.Quality ?? default;
 
+    /// <param name="moving">How many objects move at this moment.</param>
+    public Viewpoint ViewOf(int moving) => Viewpoint.Of(Objects.LocalPlayer, Manager?.NearDistance ?? 0, moving);
+
     public void Start(NetworkManager manager, IClientTransport transport)
     {
         CloseTransport();
@@ -260,6 +263,9 @@ internal sealed class ClientSession : IDisposable
         Objects.SetHandlers(Handlers);
         Handlers.Set("Poses", MessageKind.Poses, Poses.Read);
         Handlers.Set("ExactPose", MessageKind.ExactPose, Poses.ReadExact);
+        var streams = new ClientStreams(Objects, Clock);
+        Handlers.Set("Stream", MessageKind.Stream, streams.Read);
+        Handlers.Set("StreamRests", MessageKind.StreamRests, streams.ReadRest);
         Handlers.Set("Call", MessageKind.Call, (_, ref reader) => Calls.RunOnClient(this, ref reader));
     }
 

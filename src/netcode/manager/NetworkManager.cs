@@ -41,7 +41,7 @@ public class NetworkManager : Behaviour
 
     /// <summary>
     /// People and things further away than so many metres are shown moving half as often, from twice as far a quarter as
-    /// often. 0 shows everything with every tick.
+    /// often, and in a crowd still less. 0 shows everything with every tick.
     /// </summary>
     public float NearDistance { get; set => field = Math.Max(0, value); }
 

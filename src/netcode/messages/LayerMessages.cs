@@ -38,5 +38,7 @@ internal static class MessageKind
     public static readonly ushort Changes = WireId.OfMessage("Kovra.Netcode.Changes");
     public static readonly ushort Call = WireId.OfMessage("Kovra.Netcode.Call");
     public static readonly ushort Poses = WireId.OfMessage("Kovra.Netcode.Poses");
+    public static readonly ushort Stream = WireId.OfMessage("Kovra.Netcode.Stream");
+    public static readonly ushort StreamRests = WireId.OfMessage("Kovra.Netcode.StreamRests");
     public static readonly ushort ExactPose = WireId.OfMessage("Kovra.Netcode.ExactPose");
 }

@@ -63,7 +63,7 @@ public sealed class NetworkObject : Behaviour
         var reader = new MessageReader(saved);
         // Components that only one side has added come last and are passed over.
         for (var i = 0; i < _components.Count && reader.Remaining > 0; i++)
-            ClientObjects.ReadState(_components[i], reader.ReadBlock(), onlyChanges: false);
+            ClientObjects.ReadState(_components[i], reader.ReadBlock(), StateForm.Whole);
     }
 
     /// <summary>A spawned object of the current world; on a host the server's and the client's are the same.</summary>

@@ -9,9 +9,6 @@ namespace Kovra.Netcode;
 /// </summary>
 internal sealed class ServerPoses(ServerSession session, World world) : PoseTable
 {
-    /// <summary>Far receivers get every second or every fourth pose.</summary>
-    private const int RarestStep = 4;
-
     private readonly SessionClock _clock = SessionClock.Of(world);
     private readonly PosePacket _packet = new(SessionClock.Of(world));
     private readonly MessageWriter _writer = new();
@@ -117,7 +114,7 @@ internal sealed class ServerPoses(ServerSession session, World world) : PoseTabl
     private void SendExact(NetworkTransform transform, in Pose pose, double at, bool isJump, NetworkConnection? except)
     {
         // A packed pose that still waits for its tick is older, but would leave with this one's time and take its place.
-        transform.LatestTick = _tick - RarestStep;
+        transform.LatestTick = _tick - Viewpoint.RarestStep;
         transform.KnownScale = pose.Scale;
         _writer.Clear();
         new ExactPose(transform.PoseId, at, isJump, pose).Write(_writer, _clock);
@@ -146,7 +143,7 @@ internal sealed class ServerPoses(ServerSession session, World world) : PoseTabl
         for (var i = 0; i < _passedOn.Count; i++)
         {
             var transform = _passedOn[i];
-            transform.IsPassedOn = _tick - transform.LatestTick < RarestStep && !transform.IsDestroyed && transform.IsServer;
+            transform.IsPassedOn = _tick - transform.LatestTick < Viewpoint.RarestStep && !transform.IsDestroyed && transform.IsServer;
             if (transform.IsPassedOn) _passedOn[kept++] = transform;
         }
         _passedOn.RemoveRange(kept, _passedOn.Count - kept);
@@ -165,13 +162,12 @@ internal sealed class ServerPoses(ServerSession session, World world) : PoseTabl
 
     private void Send(NetworkConnection connection, ReadOnlySpan<Entry> entries, double now)
     {
-        var near = session.Manager!.NearDistance;
-        var place = near > 0 && connection.Player is { } player ? player.Transform.Position : default(Vector3?);
+        var view = Viewpoint.Of(connection, session.Manager!.NearDistance, entries.Length);
         _packet.Begin(now);
         foreach (ref readonly var entry in entries)
         {
             if (entry.Mover == connection || !entry.Observers.Contains(connection)) continue;
-            var step = place is { } here ? StepAt(Vector3.DistanceSquared(here, entry.Place), near) : 1;
+            var step = view.StepTo(entry.Place);
             if (entry.TicksAgo >= step || (_tick + entry.Id) % step != 0) continue;
             if (_packet.IsFull)
             {
@@ -182,9 +178,6 @@ internal sealed class ServerPoses(ServerSession session, World world) : PoseTabl
         }
         if (!_packet.IsEmpty) connection.Pass(_packet.Written, Channel.Unreliable);
     }
-
-    private static int StepAt(float squaredDistance, float near) =>
-        squaredDistance <= near * near ? 1 : squaredDistance <= 4 * near * near ? 2 : RarestStep;
 
     private readonly record struct Entry(uint Id, byte Age, byte TicksAgo, PackedPose Pose,
         Audience Observers, NetworkConnection? Mover, Vector3 Place);

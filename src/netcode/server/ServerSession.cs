@@ -27,6 +27,7 @@ internal sealed class ServerSession : IDisposable
         Visibility = new Visibility(this);
         Objects = new ServerObjects(this);
         Poses = new ServerPoses(this, world);
+        Streams = new ServerStreams(this);
         SetLayerHandlers();
     }
 
@@ -40,6 +41,7 @@ internal sealed class ServerSession : IDisposable
     public Visibility Visibility { get; }
     public ServerObjects Objects { get; }
     public ServerPoses Poses { get; }
+    public ServerStreams Streams { get; }
 
     public long BytesSent { get; set; }
 
@@ -192,6 +194,7 @@ internal sealed class ServerSession : IDisposable
             _nextTick = Math.Max(_nextTick, Now - 1.0 / Manager!.SendRate) + 1.0 / Manager.SendRate;
             Objects.SendChanges();
             Poses.Send();
+            Streams.Send();
         }
         Outbox.Flush();
         _placesLeft.Clear();

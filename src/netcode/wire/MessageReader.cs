@@ -69,6 +69,12 @@ public ref struct MessageReader(ReadOnlySpan<byte> bytes)
         return rest.IsEmpty ? 0 : VarInt.Read(first, rest);
     }
 
+    public float ReadShortFloat()
+    {
+        var bytes = Take(3);
+        return Failed ? 0 : BitConverter.UInt32BitsToSingle((uint)(bytes[0] << 8 | bytes[1] << 16 | bytes[2] << 24));
+    }
+
     public float ReadFloat()
     {
         Span<float> value = stackalloc float[1];

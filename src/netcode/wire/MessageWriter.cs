@@ -66,6 +66,17 @@ public sealed class MessageWriter : IDisposable
     }
 
     public void WriteFloat(float value) => BinaryPrimitives.WriteSingleLittleEndian(Extend(4), value);
+
+    /// <summary>Three bytes: a direction to a hundredth of a degree.</summary>
+    public void WriteShortFloat(float value)
+    {
+        // Rounded, unless that would make the largest numbers infinite.
+        var bits = BitConverter.SingleToUInt32Bits(value);
+        if ((bits & 0x7FFFFF00) < 0x7F7FFF00) bits += 0x80;
+        var target = Extend(3);
+        (target[0], target[1], target[2]) = ((byte)(bits >> 8), (byte)(bits >> 16), (byte)(bits >> 24));
+    }
+
     public void WriteDouble(double value) => BinaryPrimitives.WriteDoubleLittleEndian(Extend(8), value);
 
     public void WriteVector3(Vector3 value) => WriteFloats([value.X, value.Y, value.Z]);

@@ -86,6 +86,34 @@ public sealed class SyncedValuesTest
         Assert.Null(room.Server.Do(() => lamp.user));
     }
 
+    [Theory]
+    [InlineData(false, 0.2, 0.35)]
+    [InlineData(true, 0.95, 1.05)]
+    public void A_streamed_value_reaches_far_clients_less_often_and_everybody_exactly_once_it_rests(bool isBeacon, float least, float most)
+    {
+        using var room = new TestRoom(clients: 2, prepareManager: static place => place.Find<NetworkManager>()!.NearDistance = 10);
+        room.Clients[1].Player!.Transform.Position = new Vector3(100, 0, 0);
+        var lamp = Spawn(room);
+        lamp.IsBeacon = isBeacon;
+        room.Seconds(1);
+        var copies = room.Clients.ConvertAll(client => client.Copy(lamp)!);
+        var seen = copies.ConvertAll(_ => new HashSet<float>());
+        for (var frame = 1; frame <= 100; frame++)
+        {
+            room.Server.Do(() => lamp.glow = 3.7001f * frame);
+            room.Frames();
+            for (var i = 0; i < copies.Count; i++) seen[i].Add(copies[i].glow);
+            Assert.InRange(copies[0].glow, lamp.glow - 3 * 3.71f, lamp.glow + 0.01f);
+        }
+        Assert.InRange(seen[1].Count / (double)seen[0].Count, least, most);
+        room.Seconds(0.5f);
+        Assert.All(copies, copy => Assert.Equal(lamp.glow, copy.glow));
+
+        var latecomer = room.Join();
+        room.Seconds(0.5f);
+        Assert.Equal(lamp.glow, latecomer.Copy(lamp)!.glow);
+    }
+
     private static Lamp Spawn(TestRoom room) => room.Server.Do(() =>
     {
         var thing = Templates.Lamp.Instantiate();

@@ -51,7 +51,12 @@ public sealed class SimpleLipSync : Behaviour
 
     protected override void OnCreated() => voiceChat = voiceChat.OrNone() ?? NetworkVoiceChat.ResolveFor(this);
 
-    protected override void OnStarted() => RefreshBlendshapes();
+    protected override void OnStarted()
+    {
+        RefreshBlendshapes();
+        // On a room server nobody sees faces.
+        if (SceneObject.World.Settings.Device == DeviceKind.Server) Enabled = false;
+    }
 
     protected override void LateTick()
     {
