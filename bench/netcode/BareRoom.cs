@@ -26,8 +26,7 @@ sealed class BareRoom : IRoom
     public string Kind => "bare";
     public ushort Port => _server.Port;
     public int People => _connections.Count;
-    public long BytesSent => _connections.Sum(connection => _server.QualityOf(connection).BytesSent);
-    public int LongestQueue => _connections.Max(connection => _server.QualityOf(connection).BytesWaiting);
+    public int? LongestQueue => _connections.Max(connection => _server.QualityOf(connection).BytesWaiting);
 
     public void Tick(float seconds)
     {

@@ -8,6 +8,9 @@ sealed class Crowd
     // A server welcomes only so many in a tick.
     private const double SecondsBetweenArrivals = 0.04;
 
+    /// <summary>What else in a room has a number of its own.</summary>
+    private const int OthersInRoom = 200;
+
     private readonly Person[] _people;
     private readonly Dictionary<Person, (ushort[] Poses, ushort[] Words)> _last = [];
     private readonly long[] _delays = new long[CrowdReport.LongestDelay];
@@ -32,11 +35,14 @@ sealed class Crowd
         {
             var speaks = (first + i) * speakers / people != (first + i + 1) * speakers / people;
             var line = (first + i) % 10 == 0 ? (Line)badLine : Line.Clean;
-            _people[i] = kind == "bare"
-                ? new BarePerson(first + i, port, speaks, random.NextDouble(), line)
-                : new LayeredPerson(port, speaks, random.NextDouble(), line, components);
+            _people[i] = kind switch
+            {
+                "bare" => new BarePerson(first + i, port, speaks, random.NextDouble(), line),
+                "real" => new RoomGuest(first + i, people, port, speaks, random.NextDouble(), line, components),
+                _ => new LayeredPerson(port, speaks, random.NextDouble(), line, components),
+            };
             if (line == (Line)badLine) _people[i].Noticed += Count;
-            _last[_people[i]] = (new ushort[people + 1], new ushort[people + 1]);
+            _last[_people[i]] = (new ushort[people + OthersInRoom], new ushort[people + OthersInRoom]);
         }
     }
 
@@ -45,15 +51,20 @@ sealed class Crowd
         new Thread(Listen) { IsBackground = true }.Start();
         var clock = Stopwatch.StartNew();
         var arrived = 0;
+        var bytes = default(long?);
         while (!_isOver)
         {
             while (arrived < _people.Length && arrived * SecondsBetweenArrivals < clock.Elapsed.TotalSeconds) _people[arrived++].Arrive();
             foreach (var person in _people) person.Run(clock.Elapsed.TotalSeconds);
+            if (_isMeasuring) bytes ??= BytesReceived;
             Thread.Sleep(1);
         }
-        new CrowdReport(_delays, new Arrivals(_came[0], _missed[0]), new Arrivals(_came[1], _missed[1])).Write();
+        var received = BytesReceived - bytes ?? 0;
+        new CrowdReport(_delays, new Arrivals(_came[0], _missed[0]), new Arrivals(_came[1], _missed[1]), received).Write();
         foreach (var person in _people) person.Client.Dispose();
     }
+
+    private long BytesReceived => _people.Sum(static person => person.Client.Quality.BytesReceived);
 
     private void Listen()
     {
@@ -67,6 +78,11 @@ sealed class Crowd
     {
         var (poses, words) = _last[ear];
         ref var last = ref (isSpeech ? words : poses)[person];
+        if (double.IsNaN(delay))
+        {
+            last = 0;
+            return;
+        }
         if (_isMeasuring && last != 0)
         {
             var kind = isSpeech ? 1 : 0;

@@ -24,8 +24,7 @@ sealed class LayeredRoom : IRoom
     public string Kind => "layered";
     public ushort Port => _server.Port;
     public int People => NetworkServer.Spawned.Count;
-    public long BytesSent => NetworkServer.Connections.Sum(static connection => connection.Quality.BytesSent);
-    public int LongestQueue => NetworkServer.Connections.Max(static connection => connection.Quality.BytesWaiting);
+    public int? LongestQueue => NetworkServer.Connections.Max(static connection => connection.Quality.BytesWaiting);
 
     private static Template Player => Resources.Shipped.Load<Template>("DesktopPlayer")!;
 

@@ -6,7 +6,7 @@ namespace Kovra.Bench;
 abstract class Person
 {
     // As the shipped rooms ask of their players.
-    private const int PosesPerSecond = 30;
+    protected const int PosesPerSecond = 30;
     private const int WordsPerSecond = 50;
 
     // Seconds. Whoever made up for all of a long stall at once would be thrown out for flooding.
@@ -33,7 +33,10 @@ abstract class Person
         };
     }
 
-    /// <summary>Told of who moved or spoke, the number of that pose or frame, and its delay in milliseconds.</summary>
+    /// <summary>
+    /// Told of who moved or spoke, the number of that pose or frame, and its delay in milliseconds; NaN for somebody who is too far
+    /// away to count.
+    /// </summary>
     public event Action<Person, bool, int, ushort, double>? Noticed;
 
     public ClientTransport Client { get; }
@@ -93,7 +96,7 @@ sealed class BarePerson(int number, int port, bool speaks, double phase, Line li
 /// Speaks the language of the whole layer without having a world: hundreds of worlds would measure this machine's memory.
 /// Number and time travel in the bytes of the pose, which the server passes on as they are.
 /// </summary>
-sealed class LayeredPerson(int port, bool speaks, double phase, Line line, (uint Body, uint Voice) components)
+class LayeredPerson(int port, bool speaks, double phase, Line line, (uint Body, uint Voice) components)
     : Person(port, speaks, phase, line)
 {
     private static readonly ushort Speech = IdOf<NetworkVoiceChat>(nameof(NetworkVoiceChat.CmdSendVoiceOpus), "System.Byte[]");
@@ -108,26 +111,57 @@ sealed class LayeredPerson(int port, bool speaks, double phase, Line line, (uint
     private int _connection;
     private SpawnMessage _self;
 
+    protected bool IsIn => _self.NetworkId != 0;
+
     protected override void Move(ushort number)
     {
-        if (_self.NetworkId == 0) return;
+        if (!IsIn) return;
+        Pose.Write(_words, 0, number);
+        SendPose(PackedPose.Read(_words));
+        // The worst case: look and speed change with every pose.
+        SendLook(number % 30, number % 360);
+        SendSpeed(number % 7);
+    }
+
+    protected void SendPose(PackedPose pose)
+    {
+        Span<byte> bytes = stackalloc byte[PackedPose.Size];
+        pose.Write(bytes);
         _message.Clear();
         _message.WriteUShort(MessageKind.Poses);
         _message.WriteFixedUInt(0);
         _message.WriteUInt(_self.FirstPoseId);
         _message.WriteByte(0);
-        Pose.Write(_words, 0, number);
-        _message.WriteRaw(_words.AsSpan(0, PackedPose.Size));
+        _message.WriteRaw(bytes);
         Client.Send(_message.Written, Channel.Unreliable);
+    }
 
-        // The worst case: look and speed change with every pose.
+    protected void SendLook(float pitch, float yaw)
+    {
         BeginCommand(components.Body, Look);
-        _message.WriteFloat(number % 30);
-        _message.WriteFloat(number % 360);
+        _message.WriteFloat(pitch);
+        _message.WriteFloat(yaw);
         Client.Send(_message.Written, Channel.Unreliable);
+    }
+
+    protected void SendSpeed(float speed)
+    {
         BeginCommand(components.Body, Speed);
-        _message.WriteFloat(number % 7);
+        _message.WriteFloat(speed);
         Client.Send(_message.Written, Channel.Unreliable);
+    }
+
+    /// <summary>The server has let this person in.</summary>
+    protected virtual void Enter()
+    {
+        Say(default(ReadyMessage));
+        Say(default(AddPlayerMessage));
+    }
+
+    protected virtual void NoticePose(int person, ReadOnlySpan<byte> pose)
+    {
+        var (_, number, delay) = Pose.Read(pose);
+        Notice(false, person, number, delay);
     }
 
     protected override void Speak(ushort number)
@@ -165,8 +199,7 @@ sealed class LayeredPerson(int port, bool speaks, double phase, Line line, (uint
         {
             id += poses.ReadUInt();
             poses.ReadByte();
-            var (_, number, delay) = Pose.Read(poses.ReadRaw(PackedPose.Size));
-            Notice(false, (int)id, number, delay);
+            NoticePose((int)id, poses.ReadRaw(PackedPose.Size));
         }
     }
 
@@ -176,8 +209,7 @@ sealed class LayeredPerson(int port, bool speaks, double phase, Line line, (uint
         if (kind == Accepted.WireId)
         {
             _connection = Accepted.Read(ref message).connection;
-            Say<ReadyMessage>();
-            Say<AddPlayerMessage>();
+            Enter();
         }
         else if (kind == MessageKind.Spawn)
         {
@@ -194,10 +226,11 @@ sealed class LayeredPerson(int port, bool speaks, double phase, Line line, (uint
         }
     }
 
-    private void Say<T>() where T : struct, INetworkMessage<T>
+    protected void Say<T>(T message) where T : struct, INetworkMessage<T>
     {
         _message.Clear();
         _message.WriteUShort(T.WireId);
+        message.Write(_message);
         Send(_message);
     }
 

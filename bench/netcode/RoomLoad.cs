@@ -12,10 +12,30 @@ sealed class RoomLoad(IRoom room, int people, int speakers, Line line)
     private const int TicksPerSecond = 60;
     private const int Processes = 4;
 
+    private const string Heading = "           line    people  speaking  server CPU  memory  to each client  delay p50     p99"
+        + "  poses skipped  words lost  ticks  allocating  longest queue";
+
+    private const string Watcher = "           a client among them, which does not draw: ";
+
     private readonly Stopwatch _clock = Stopwatch.StartNew();
     private TimeSpan _lastTick;
     private int _ticks;
     private int _allocatingTicks;
+
+    /// <summary>The shipped room server, with people who walk about in a real room.</summary>
+    /// <param name="words">Nothing for the usual rooms, or how many people, how many of them speak, and seconds.</param>
+    public static void RunReal(string[] words)
+    {
+        (int, int, int)[] rooms = words is [var many, var speaking, var length]
+            ? [(int.Parse(many), int.Parse(speaking), int.Parse(length))]
+            : [(50, 5, 10), (200, 20, 10), (1000, 50, 10)];
+        Console.WriteLine(Heading);
+        foreach (var (people, speakers, seconds) in rooms)
+        {
+            using var room = new RealRoom(people);
+            new RoomLoad(room, people, speakers, Line.Clean).Measure("real room", seconds);
+        }
+    }
 
     /// <param name="words">Nothing for the usual rooms, or how many people, how many of them speak, seconds, and perhaps a line.</param>
     public static void Run(string[] words)
@@ -30,8 +50,7 @@ sealed class RoomLoad(IRoom room, int people, int speakers, Line line)
                 (30, 20, 10, Line.Narrow),
                 (500, 50, 10, Line.Clean),
             ];
-        Console.WriteLine("           line    people  speaking  server CPU  to each client  delay p50     p99  poses skipped  words lost"
-            + "  ticks  allocating  longest queue");
+        Console.WriteLine(Heading);
         foreach (var (people, speakers, seconds, line) in rooms)
         {
             if (line == Line.Clean)
@@ -53,31 +72,36 @@ sealed class RoomLoad(IRoom room, int people, int speakers, Line line)
 
     private void Measure(string title, int length, Process[] crowds)
     {
-        RunUntil(() => room.People == people, seconds: 60);
+        RunUntil(() => room.People == people, seconds: 180);
+        RunUntil(static () => false, seconds: 2);
+        var welcome = room.Welcome(people);
         RunUntil(static () => false, seconds: 4);
         RequireEverybody("before the measurement");
 
         foreach (var crowd in crowds) crowd.StandardInput.WriteLine("measure");
-        var bytes = room.BytesSent;
-        var processor = Environment.CpuUsage.TotalTime;
+        var processor = room.ProcessorTime;
         var begun = _clock.Elapsed;
+        var own = Environment.CpuUsage.TotalTime;
+        var frames = room.Frames;
         var ticks = _ticks;
         _allocatingTicks = 0;
         RunUntil(static () => false, length);
         var seconds = (_clock.Elapsed - begun).TotalSeconds;
-        bytes = room.BytesSent - bytes;
-        processor = Environment.CpuUsage.TotalTime - processor;
+        processor = room.ProcessorTime - processor;
         ticks = _ticks - ticks;
+        own = (Environment.CpuUsage.TotalTime - own) / ticks;
+        frames = room.Frames - frames ?? ticks;
         var allocating = _allocatingTicks;
         var queue = room.LongestQueue;
         RequireEverybody("after the measurement");
 
         var all = Collect(crowds);
         Console.WriteLine(
-            $"{title}  {line,-6}  {people,6}  {speakers,8}  {processor.TotalSeconds / seconds,10:F2}"
-            + $"  {bytes / seconds / people / 1000,9:F1} KB/s"
+            $"{title}  {line,-6}  {people,6}  {speakers,8}  {processor.TotalSeconds / seconds,10:F2}  {room.Memory >> 20,3} MB"
+            + $"  {all.Bytes / seconds / people / 1000,9:F1} KB/s"
             + $"  {all.Delay(0.5),6:F0} ms {all.Delay(0.99),4:F0} ms  {all.Poses.MissedShare,13:P1}  {all.Words.MissedShare,10:P2}"
-            + $"  {ticks / seconds,5:F1}  {$"{allocating} of {ticks}",10}  {queue / 1000.0,10:F1} KB");
+            + $"  {frames / seconds,5:F1}  {$"{allocating} of {ticks}",10}  {(queue is { } bytes ? $"{bytes / 1000.0:F1} KB" : "not known"),13}"
+            + (room.IsWatched ? $"\n{Watcher}{own.TotalMilliseconds:F1} ms a frame, {Environment.WorkingSet >> 20} MB\n           {welcome}" : ""));
     }
 
     private void RequireEverybody(string when)
@@ -89,7 +113,7 @@ sealed class RoomLoad(IRoom room, int people, int speakers, Line line)
     {
         var first = people * index / Processes;
         var count = people * (index + 1) / Processes - first;
-        string[] arguments = ["crowd", room.Kind, $"{room.Port}", $"{first}", $"{count}", $"{people}", $"{speakers}", $"{(int)line}"];
+        string[] arguments = ["people", room.Kind, $"{room.Port}", $"{first}", $"{count}", $"{people}", $"{speakers}", $"{(int)line}"];
         return Process.Start(
             new ProcessStartInfo(Environment.ProcessPath!, arguments) { RedirectStandardInput = true, RedirectStandardOutput = true })!;
     }
