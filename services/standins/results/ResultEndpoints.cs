@@ -36,8 +36,11 @@ public sealed class ResultEndpoints
         ? "<p>No load test has uploaded its report yet.</p>"
         : string.Concat(_reports.Select((report, i) => $"<p><a href=\"{Root}{i + 1}\">{WebUtility.HtmlEncode(report.Title)}</a></p>"))));
 
-    private Task Show(HttpContext context, int number) =>
-        _reports.ElementAtOrDefault(number - 1) is { Page: { } page } ? Write(context, page) : throw new Refusal(404, "There is no such report.");
+    private Task Show(HttpContext context, int number)
+    {
+        var page = _reports.ElementAtOrDefault(number - 1).Page ?? throw new Refusal(404, "There is no such report.");
+        return Write(context, page);
+    }
 
     private static Task Write(HttpContext context, string page)
     {

@@ -141,7 +141,8 @@ public sealed class BenchmarkNetworkManager : NetworkManager
         }
     }
 
-    private Component? GetLoadTestRunner() => SceneObject.Components.FirstOrDefault(static part => part.GetType().Name == LoadTestRunnerTypeName);
+    private Component? GetLoadTestRunner() =>
+        SceneObject.Components.FirstOrDefault(static part => part.GetType().Name == LoadTestRunnerTypeName);
 
     private bool HasLoadTestRunner() => GetLoadTestRunner() != null;
 

@@ -26,7 +26,9 @@ public sealed partial class NetworkRoomLoadTestRunner
     {
         switch (mode)
         {
-            case BenchmarkMode5 or BenchmarkMode10 or BenchmarkMode20 or BenchmarkMode100 or BenchmarkMode1000: RunSingleBenchmark(mode); break;
+            case BenchmarkMode5 or BenchmarkMode10 or BenchmarkMode20 or BenchmarkMode100 or BenchmarkMode1000:
+                RunSingleBenchmark(mode);
+                break;
             case BenchmarkModeMeeting10: RunMeetingBenchmark(10); break;
             case BenchmarkModeMeeting20: RunMeetingBenchmark(20); break;
             case BenchmarkMode20MoveVoice: RunMovementVoiceBenchmark(); break;

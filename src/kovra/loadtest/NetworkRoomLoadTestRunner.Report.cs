@@ -49,7 +49,8 @@ public sealed partial class NetworkRoomLoadTestRunner
     public static string SerializeReport(BenchmarkReport report)
     {
         var json = new StringBuilder($"{{\"scene\":\"{EscapeJson(report.scene)}\",\"platform\":\"{EscapeJson(report.platform)}\"")
-            .Append($",\"transport\":\"{EscapeJson(report.transport)}\",\"capturedAtUtc\":\"{EscapeJson(report.capturedAtUtc)}\",\"tiers\":[");
+            .Append($",\"transport\":\"{EscapeJson(report.transport)}\"")
+            .Append($",\"capturedAtUtc\":\"{EscapeJson(report.capturedAtUtc)}\",\"tiers\":[");
         AppendList(json, report.tiers, AppendTierJson);
         return json.Append("]}").ToString();
     }
@@ -68,9 +69,11 @@ public sealed partial class NetworkRoomLoadTestRunner
     private static void AppendTierJson(StringBuilder json, BenchmarkTierResult tier)
     {
         json.Append(Invariant($"{{\"playerCount\":{tier.playerCount},\"fpsMin\":{tier.fpsMin:F2},\"fpsMax\":{tier.fpsMax:F2}"))
-            .Append(Invariant($",\"fpsAvg\":{tier.fpsAvg:F2},\"pingMsAvg\":{tier.pingMsAvg:F2},\"pingJitterMsAvg\":{tier.pingJitterMsAvg:F2}"))
+            .Append(Invariant($",\"fpsAvg\":{tier.fpsAvg:F2},\"pingMsAvg\":{tier.pingMsAvg:F2}"))
+            .Append(Invariant($",\"pingJitterMsAvg\":{tier.pingJitterMsAvg:F2}"))
             .Append(Invariant($",\"snapshotBufferAvg\":{tier.snapshotBufferAvg:F2},\"serverSentKiBAvg\":{tier.serverSentKiBAvg:F2}"))
-            .Append(Invariant($",\"clientRecvKiBAvg\":{tier.clientRecvKiBAvg:F2},\"voiceLoadTest\":{(tier.voiceLoadTest ? "true" : "false")}"))
+            .Append(Invariant($",\"clientRecvKiBAvg\":{tier.clientRecvKiBAvg:F2}"))
+            .Append($",\"voiceLoadTest\":{(tier.voiceLoadTest ? "true" : "false")}")
             .Append(Invariant($",\"voicePacketsPerSecond\":{tier.voicePacketsPerSecond:F1}"))
             .Append($",\"screenshotFileName\":\"{EscapeJson(tier.screenshotFileName)}\",\"samples\":[");
         AppendList(json, tier.samples, AppendSampleJson);
@@ -140,7 +143,10 @@ public sealed partial class NetworkRoomLoadTestRunner
         // A world without a data folder keeps nothing.
         if (world.Settings.DataFolder == "") return;
         if (benchmarkApiUrl == "")
-            benchmarkApiUrl = (world.Settings.StandIns is { Length: > 0 } address ? address.TrimEnd('/') : UsualResultsService) + ResultsPath;
+        {
+            var service = world.Settings.StandIns is { Length: > 0 } standIns ? standIns : UsualResultsService;
+            benchmarkApiUrl = service.TrimEnd('/') + ResultsPath;
+        }
         benchmarkApiUrl = world.Data.Preferences.Get(UrlKey, benchmarkApiUrl);
         benchmarkApiKey = world.Data.Saves.Load(ApiKeyKey, benchmarkApiKey);
         uploadToDocsApi = world.Data.Preferences.Get(UploadKey, Digit(uploadToDocsApi)) == 1;

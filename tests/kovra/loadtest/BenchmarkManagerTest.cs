@@ -23,7 +23,8 @@ public sealed class BenchmarkManagerTest
         if (count == 0) return;
         // Eight in a row, and the last row is not full.
         var places = NetworkServer.Spawned.Values.Select(thing => thing.Transform.Position).ToList();
-        Assert.Equal((1, 2), (places.Count(place => place.X > places[47].X && place.Z == places[0].Z), places.Count(place => place.X > places[47].X)));
+        Assert.Equal(2, places.Count(place => place.X > places[47].X));
+        Assert.Equal(places[0].Z, places[48].Z);
     }
 
     [Fact]

@@ -21,8 +21,9 @@ public sealed class LoadTestReportTest
         tier.TakeAverages();
         _report.tiers.Add(tier);
         var json = NetworkRoomLoadTestRunner.SerializeReport(_report);
-        Assert.Equal("{\"scene\":\"A <\\\"big\\\"> \\\\ hall\\u000a\",\"platform\":\"WindowsPlayer (client)\",\"transport\":\"ClientTransport\","
-            + "\"capturedAtUtc\":\"2026-01-02T03:04:05.0000000Z\",\"tiers\":[{\"playerCount\":5,\"fpsMin\":1234.57,\"fpsMax\":1234.57,"
+        Assert.Equal("{\"scene\":\"A <\\\"big\\\"> \\\\ hall\\u000a\",\"platform\":\"WindowsPlayer (client)\","
+            + "\"transport\":\"ClientTransport\",\"capturedAtUtc\":\"2026-01-02T03:04:05.0000000Z\","
+            + "\"tiers\":[{\"playerCount\":5,\"fpsMin\":1234.57,\"fpsMax\":1234.57,"
             + "\"fpsAvg\":1234.57,\"pingMsAvg\":12.35,\"pingJitterMsAvg\":0.00,\"snapshotBufferAvg\":3.00,\"serverSentKiBAvg\":0.00,"
             + "\"clientRecvKiBAvg\":0.00,\"voiceLoadTest\":true,\"voicePacketsPerSecond\":50.0,\"screenshotFileName\":\"\",\"samples\":["
             + "{\"t\":0,\"fps\":1234.57,\"pingMs\":12.35,\"jitterMs\":0.00,\"snapshotBuffer\":3,\"serverSentKiB\":0.00,"
@@ -44,9 +45,11 @@ public sealed class LoadTestReportTest
     [Fact]
     public void The_page_holds_its_pictures_and_shows_each_bar_in_its_measure()
     {
-        Assert.EndsWith(" UTC</div>\n<p>No tier data recorded.</p></body></html>\n", NetworkRoomLoadTestReport.BuildHtml(_report).ReplaceLineEndings("\n"));
+        var empty = NetworkRoomLoadTestReport.BuildHtml(_report).ReplaceLineEndings("\n");
+        Assert.EndsWith(" UTC</div>\n<p>No tier data recorded.</p></body></html>\n", empty);
 
-        var (seen, unseen) = (new BenchmarkTierResult { playerCount = 5, screenshotPng = [1, 2, 3] }, new BenchmarkTierResult { playerCount = 10 });
+        var seen = new BenchmarkTierResult { playerCount = 5, screenshotPng = [1, 2, 3] };
+        var unseen = new BenchmarkTierResult { playerCount = 10 };
         foreach (var fps in (float[])[30, 60]) seen.Add(new BenchmarkSample { t = seen.samples.Count, fps = fps });
         unseen.fpsAvg = 240;
         _report.tiers.AddRange([seen, unseen]);
@@ -54,7 +57,8 @@ public sealed class LoadTestReportTest
         Assert.Contains("Scene: <b>A &lt;\"big\"&gt; \\ hall", page);
         Assert.Equal(1, page.Split("<div class=\"shot-card\">").Length - 1);
         Assert.Contains("<img class=\"tier-shot\" alt=\"5 players\" src=\"data:image/png;base64,AQID\"/>", page);
-        Assert.Contains("<div class=\"bar-label\">0s</div><div class=\"bar-track\"><div class=\"bar-fill fps\" style=\"width:50.0%\"></div></div>", page);
-        Assert.Contains("<div class=\"bar-label\">10p</div><div class=\"bar-track\"><div class=\"bar-fill fps\" style=\"width:100.0%\"></div></div>", page);
+        foreach (var (label, width) in (ReadOnlySpan<(string, string)>)[("0s", "50.0%"), ("10p", "100.0%")])
+            Assert.Contains($"<div class=\"bar-label\">{label}</div><div class=\"bar-track\">"
+                + $"<div class=\"bar-fill fps\" style=\"width:{width}\"></div></div>", page);
     }
 }

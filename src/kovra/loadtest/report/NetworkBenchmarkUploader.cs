@@ -54,7 +54,9 @@ public static class NetworkBenchmarkUploader
         public string? reportPath;
     }
 
-    /// <summary>Tells exactly one of the two how it went. The key travels over https or to this machine; elsewhere nothing is sent.</summary>
+    /// <summary>
+    /// Tells exactly one of the two how it went. Report and key travel over https or to this machine; elsewhere nothing is sent.
+    /// </summary>
     public static IEnumerator<Wait> UploadRoutine(
         BenchmarkReport? report, string htmlReport, string apiUrl, string apiKey, Action<string> onSuccess, Action<string> onError)
     {

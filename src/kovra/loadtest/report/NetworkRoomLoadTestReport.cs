@@ -6,28 +6,32 @@ using static System.FormattableString;
 /// </summary>
 public static class NetworkRoomLoadTestReport
 {
-    private const string Head = """
-        <!DOCTYPE html><html lang="en"><head><meta charset="utf-8"/>
-        <title>Kovra Network Benchmark</title>
-        <style>
-        body{font-family:Segoe UI,Arial,sans-serif;margin:24px;background:#0f1117;color:#e8eaed;}
-        h1,h2{margin:0 0 12px;font-weight:600;} .meta{color:#9aa0a6;margin-bottom:24px;}
-        .grid{display:grid;grid-template-columns:repeat(auto-fit,minmax(280px,1fr));gap:16px;margin-bottom:28px;}
-        .card{background:#1a1d27;border:1px solid #2d3142;border-radius:10px;padding:16px;}
-        table{width:100%;border-collapse:collapse;margin-top:8px;} th,td{padding:8px 10px;border-bottom:1px solid #2d3142;text-align:left;}
-        th{color:#9aa0a6;font-weight:500;} .chart{margin-top:12px;} .bar-row{display:flex;align-items:center;gap:8px;margin:6px 0;}
-        .bar-label{width:72px;color:#9aa0a6;font-size:13px;} .bar-track{flex:1;height:18px;background:#12141c;border-radius:4px;overflow:hidden;}
-        .bar-fill{height:100%;border-radius:4px;} .fps{background:#34a853;} .ping{background:#8ab4f8;} .buf{background:#fbbc04;} .bw{background:#ea4335;}
-        .shots{display:grid;grid-template-columns:repeat(auto-fit,minmax(280px,1fr));gap:16px;margin-top:12px;}
-        .shot-card{background:#12141c;border:1px solid #2d3142;border-radius:8px;padding:10px;}
-        .shot-title{color:#9aa0a6;font-size:13px;margin-bottom:8px;}
-        .tier-shot{width:100%;aspect-ratio:16/9;object-fit:cover;border-radius:6px;border:1px solid #2d3142;background:#0b0d12;}
-        </style></head><body>
-        """;
+    private static readonly string[] Head =
+    [
+        "<!DOCTYPE html><html lang=\"en\"><head><meta charset=\"utf-8\"/>",
+        "<title>Kovra Network Benchmark</title>",
+        "<style>",
+        "body{font-family:Segoe UI,Arial,sans-serif;margin:24px;background:#0f1117;color:#e8eaed;}",
+        "h1,h2{margin:0 0 12px;font-weight:600;} .meta{color:#9aa0a6;margin-bottom:24px;}",
+        ".grid{display:grid;grid-template-columns:repeat(auto-fit,minmax(280px,1fr));gap:16px;margin-bottom:28px;}",
+        ".card{background:#1a1d27;border:1px solid #2d3142;border-radius:10px;padding:16px;}",
+        "table{width:100%;border-collapse:collapse;margin-top:8px;}"
+            + " th,td{padding:8px 10px;border-bottom:1px solid #2d3142;text-align:left;}",
+        "th{color:#9aa0a6;font-weight:500;} .chart{margin-top:12px;} .bar-row{display:flex;align-items:center;gap:8px;margin:6px 0;}",
+        ".bar-label{width:72px;color:#9aa0a6;font-size:13px;}"
+            + " .bar-track{flex:1;height:18px;background:#12141c;border-radius:4px;overflow:hidden;}",
+        ".bar-fill{height:100%;border-radius:4px;} .fps{background:#34a853;}"
+            + " .ping{background:#8ab4f8;} .buf{background:#fbbc04;} .bw{background:#ea4335;}",
+        ".shots{display:grid;grid-template-columns:repeat(auto-fit,minmax(280px,1fr));gap:16px;margin-top:12px;}",
+        ".shot-card{background:#12141c;border:1px solid #2d3142;border-radius:8px;padding:10px;}",
+        ".shot-title{color:#9aa0a6;font-size:13px;margin-bottom:8px;}",
+        ".tier-shot{width:100%;aspect-ratio:16/9;object-fit:cover;border-radius:6px;border:1px solid #2d3142;background:#0b0d12;}",
+        "</style></head><body>",
+    ];
 
     public static string BuildHtml(BenchmarkReport report)
     {
-        var page = new StringBuilder(Head.ReplaceLineEndings()).AppendLine()
+        var page = new StringBuilder().AppendJoin(Environment.NewLine, Head).AppendLine()
             .AppendLine("<h1>Kovra Server Network Benchmark</h1>")
             .Append($"<div class=\"meta\">Scene: <b>{Esc(report.scene)}</b> · Platform: {Esc(report.platform)}")
             .AppendLine($" · Transport: {Esc(report.transport)} · Captured: {Esc(report.capturedAtUtc)} UTC</div>");
@@ -91,7 +95,8 @@ public static class NetworkRoomLoadTestReport
 
     private static void AppendFpsChart(StringBuilder page, BenchmarkTierResult tier)
     {
-        page.AppendLine("<div class=\"chart\"><div style=\"color:#9aa0a6;font-size:13px;margin-bottom:6px\">FPS over time (1s samples)</div>");
+        page.AppendLine("<div class=\"chart\">"
+            + "<div style=\"color:#9aa0a6;font-size:13px;margin-bottom:6px\">FPS over time (1s samples)</div>");
         var best = Math.Max(1, tier.samples.Max(static sample => sample.fps));
         foreach (var sample in tier.samples)
             AppendBar(page, Invariant($"{sample.t}s"), "fps", sample.fps / best, valueWidth: 48, Invariant($"{sample.fps:F0}"));
