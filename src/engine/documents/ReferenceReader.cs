@@ -75,13 +75,14 @@ internal sealed partial class ReferenceReader(DocumentContext context)
         var eventValues = ValuesOf(eventType);
 
         var meant = target.Components.Where(component => kind.Length == 0 || IsCalled(component.Kind, kind)).ToArray();
-        var components = context.IsFromPack ? Array.FindAll(meant, component => PackAccess.IsOpen(component.Kind)) : meant;
-        foreach (var component in components)
+        foreach (var component in meant)
             foreach (var operation in Members.Of(component.Kind).FindOperations(method))
-                if (arguments == null ? Fits(operation, eventValues) : operation.Takes(arguments.Count))
+                if ((!context.IsFromPack || PackAccess.IsOpen(component.Kind, operation))
+                    && (arguments == null ? Fits(operation, eventValues) : operation.Takes(arguments.Count)))
                     return (new ReferenceValue { Target = component }, operation,
                         arguments?.Select((argument, i) => values.ReadArgument(argument with { Line = node.Line },
                             operation.Parameters[i].ParameterType, from)).ToArray());
+        var components = context.IsFromPack ? Array.FindAll(meant, component => PackAccess.IsOpen(component.Kind)) : meant;
         var known = components.SelectMany(component => Members.Of(component.Kind).Operations).Select(operation => operation.Name);
         context.Report(node, from, components.Length < meant.Length
             ? $"{meant.Except(components).First().Kind.Name} is not offered to rooms."

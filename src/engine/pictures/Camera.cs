@@ -17,12 +17,14 @@ public sealed class Camera : Behaviour
 {
     public const string MainTag = "MainCamera";
 
+    private const float FarOfTextures = 1000;
+
     /// <summary>Degrees from the lower to the upper edge.</summary>
     public float FieldOfView { get; set; } = 60;
 
-    /// <summary>Metres; what is nearer or farther is not drawn.</summary>
+    /// <summary>Metres; what is nearer or farther is not drawn. With 0, the quality says how far a camera of the screen sees.</summary>
     public float Near { get; set; } = 0.1f;
-    public float Far { get; set; } = 1000;
+    public float Far { get; set; }
 
     /// <summary>Far things look as large as near ones.</summary>
     public bool Orthographic { get; set; }
@@ -68,6 +70,9 @@ public sealed class Camera : Behaviour
         }
     }
 
+    /// <summary>Metres: how far it sees at present.</summary>
+    [NotInScenes] public float ViewDistance => Far > 0 ? Far : DrawsToScreen ? Screen.Current.Quality.ViewDistance : FarOfTextures;
+
     [NotInScenes] public bool DrawsToScreen => !Target.Exists() && Display == 0;
 
     /// <summary>Width and height of what it draws, in pixels.</summary>
@@ -93,7 +98,7 @@ public sealed class Camera : Behaviour
         get
         {
             var aspect = PixelSize.X / PixelSize.Y;
-            var (near, far) = (Near, MathF.Max(Far, Near + 0.01f));
+            var (near, far) = (Near, MathF.Max(ViewDistance, Near + 0.01f));
             var projection = new Matrix4x4();
             if (Orthographic)
             {

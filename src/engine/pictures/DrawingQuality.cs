@@ -17,6 +17,9 @@ public sealed class DrawingQuality
     /// <summary>The scene is drawn smaller by this factor and stretched to the window; the interface stays sharp.</summary>
     public float RenderScale { get; set => field = Math.Clamp(value, 0.25f, 2); } = 1;
 
+    /// <summary>Metres that cameras of the screen see, unless a camera has a limit of its own.</summary>
+    public float ViewDistance { get; set; } = 1000;
+
     /// <summary>
     /// Walls keep out the light of the sky and throw back that of lamps and sun, and eyes get used to how bright it is
     /// where they are. Measured in the background whenever a room has changed.

@@ -36,6 +36,31 @@ public static class SimpleMesh
         return parts.Fill(new Mesh { Name = "Wall" });
     }
 
+    /// <summary>Upright like a wall, with round corners.</summary>
+    public static Mesh Plate(float width = 1, float height = 1, float depth = 0.05f, float corners = 0.1f)
+    {
+        const int Segments = 32;
+        var parts = new Parts();
+        parts.AddTurned(Segments, 1, (turn, rise) =>
+        {
+            var (edge, normal) = Outline(turn);
+            return (edge with { Z = (rise - 0.5f) * depth }, normal);
+        });
+        foreach (var end in new[] { -1f, 1f })
+            parts.AddTurned(Segments, 1, (turn, rise) =>
+                ((Outline(turn * -end).Edge * rise) with { Z = end * depth / 2 }, Vector3.UnitZ * end));
+        return parts.Fill(new Mesh { Name = "Plate" });
+
+        // Half a step off the axes, where one corner ends and the next begins.
+        (Vector3 Edge, Vector3 Normal) Outline(float turn)
+        {
+            var (down, right) = MathF.SinCos((turn + 0.5f / Segments) * MathF.Tau);
+            var normal = new Vector3(right, -down, 0);
+            var corner = new Vector3(MathF.CopySign(width / 2 - corners, right), MathF.CopySign(height / 2 - corners, -down), 0);
+            return (corner + normal * corners, normal);
+        }
+    }
+
     public static Mesh Sphere(float radius = 0.5f, int segments = 32)
     {
         var parts = new Parts();

@@ -1,4 +1,5 @@
 using System.Diagnostics.CodeAnalysis;
+using System.Numerics;
 using Kovra.Engine;
 using Kovra.Netcode;
 
@@ -12,4 +13,20 @@ public static class GrabbableDeletion
     /// <summary>What the sender holds, and what nobody holds and the sender might grab.</summary>
     public static bool ServerAllows([NotNullWhen(true)] NetworkObject? thing, NetworkConnection? sender) =>
         IsDeletable(thing) && (thing.Owner == null ? RoomPermissionHelper.ServerConnectionCanGrabItems(sender) : thing.Owner == sender);
+
+    /// <summary>On the server. The clients hear of the effect first, while the thing's place is known.</summary>
+    public static void Destroy(NetworkObject? thing, NetworkConnection? sender, string kind, Action<Vector3, Quaternion> playEffect)
+    {
+        if (!ServerAllows(thing, sender)) return;
+        Log.Info($"[Server] Destroying {kind}: {thing.Name}");
+        playEffect(thing.Transform.Position, thing.Transform.WorldRotation);
+        NetworkServer.Destroy(thing);
+    }
+
+    /// <summary>On a client.</summary>
+    public static void PlayEffect(Template? effect, Vector3 position, Quaternion rotation)
+    {
+        ObjectDestroyVfx.Register(effect);
+        ObjectDestroyVfx.Play(position, rotation);
+    }
 }

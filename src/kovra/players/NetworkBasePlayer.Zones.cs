@@ -1,8 +1,14 @@
 using Kovra.Netcode;
+using Kovra.Network;
 
 // The realm and the voice zone. The owner reports where it stands, unless the server has locked the value.
 public abstract partial class NetworkBasePlayer
 {
+    private const int RealmChangesAtOnce = 10, RealmChangesPerSecond = 2;
+
+    // Each change makes people appear and vanish in two realms.
+    private Allowance? _realmChanges;
+
     public int VoiceZoneId => voiceZoneId;
     public bool VoiceZoneLocked => voiceZoneLocked;
     public int RealmId => realmId;
@@ -74,7 +80,10 @@ public abstract partial class NetworkBasePlayer
 
     private void RunCmdSetRealm(int id)
     {
-        if (!realmLocked) ServerSetRealm(id, false);
+        if (realmLocked || Math.Max(0, id) == realmId) return;
+        _realmChanges ??= new Allowance(SceneObject.World.Clock, RealmChangesAtOnce, RealmChangesPerSecond);
+        // An honest client sees that it was not heard, and says it again.
+        if (_realmChanges.TryTake(1)) ServerSetRealm(id, false);
     }
 
     private void OnVoiceZoneIdChanged(int before, int now) => networkVoiceChat?.NotifyVoiceZoneChanged(before, now);

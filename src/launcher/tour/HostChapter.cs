@@ -29,7 +29,8 @@ internal static class HostChapter
         tour.Show(jonas, "wave", "She waves");
         mina.Wait(1);
         mina.Click("StickerBtn_Heart");
-        tour.Show(jonas, "heart", "And sends a heart");
+        jonas.WaitFor("Emoji_Heart");
+        tour.Show(jonas, "heart", "And sends a heart", atOnce: true);
         mina.Click("Button_Home");
         mina.Do("tap", new { key = "T" });
 

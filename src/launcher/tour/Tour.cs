@@ -85,10 +85,11 @@ public sealed class Tour : IDisposable
     }
 
     /// <summary>Saves what a visitor sees, as NUMBER-NAME.png in the chapter's folder.</summary>
-    public void Show(Visitor visitor, string name, string caption)
+    /// <param name="atOnce">For what is gone in a second.</param>
+    public void Show(Visitor visitor, string name, string caption, bool atOnce = false)
     {
         // For pictures that fade in, and eyes that get used to the light.
-        visitor.Wait(1);
+        if (!atOnce) visitor.Wait(1);
         var file = Path.Combine(Stage.Folder, $"{++_pictures}-{name}.png");
         Console.WriteLine($"{caption + ":",-34} {visitor.SavePicture(file)}");
     }

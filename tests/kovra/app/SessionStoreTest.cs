@@ -102,7 +102,7 @@ public sealed class SessionStoreTest : IDisposable
         var (screen, width) = (Screen.Current, Screen.Current.Width);
         QualityLevel = wish;
 
-        Assert.Equal((tier, tier, samples, far), (QualityLevel, screen.Quality.Level, screen.Quality.AntiAliasing, camera.Far));
+        Assert.Equal((tier, tier, samples, far), (QualityLevel, screen.Quality.Level, screen.Quality.AntiAliasing, camera.ViewDistance));
         Assert.Equal((overlap, stagger), (ObstaclePhysicsQuery.OverlapCullDistance, ObstaclePhysicsQuery.OverlapStaggerPhase));
         Assert.Equal((on, off), (ObstacleAnimatorDistanceCullManager.EnableDistance, ObstacleAnimatorDistanceCullManager.DisableDistance));
         Assert.Equal(width, screen.Width);

@@ -1,3 +1,4 @@
+using Kovra.Engine;
 using Kovra.Netcode;
 using static Kovra.Tests.Network.TestSession;
 
@@ -131,6 +132,19 @@ public sealed class AuthenticationTest(BackendFixture fixture) : IClassFixture<B
         AssertRefused(client, "Too loud");
         _room.Enter(token);
         Assert.True(Door.IsTokenConnected(token));
+    }
+
+    [Fact]
+    public void A_stranger_at_the_door_does_not_keep_the_screens_on_when_everybody_has_left()
+    {
+        _room.Server.Do(() => new SceneObject("Reset").Add<RoomAutoReset>());
+        var client = _room.Enter(Token(Mina));
+        using var stranger = _room.NewTransport();
+        stranger.Connect("127.0.0.1", 7777);
+        _room.Frames(2);
+        client.Do(client.Manager.Disconnect);
+        _room.Until(() => _room.Logged("Room empty.") == 1);
+        Assert.Single(_room.Server.Do(() => NetworkServer.Connections));
     }
 
     private string Token(string number) => TokenOf(fixture.Backend, number);

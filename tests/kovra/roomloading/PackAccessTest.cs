@@ -25,6 +25,10 @@ public sealed class PackAccessTest : IDisposable
     [InlineData("the session, through a button",
         "- { template: RoomSession, children: [{ name: Trap, Button: { clicked: { RoomSession: StopClient } } }] }",
         "RoomSession/Trap: SimpleNetworkManager is not offered to rooms.")]
+    [InlineData("another scene, through the one thing that is open beside it",
+        "- { name: Trap, Button: { clicked: { RoomSession/Administration: RoomResetManager.ResetRoomAndChangeScene(Lobby) } } }\n"
+        + "- template: RoomSession",
+        "Trap: RoomResetManager is not offered to rooms.")]
     [InlineData("a closed template, to be made later",
         "- { name: Box, NetworkThrowableObject: { destroyEffectTemplate: AuthPanel } }",
         "The template \"AuthPanel\" is not offered to rooms, since it holds")]
@@ -42,6 +46,8 @@ public sealed class PackAccessTest : IDisposable
             - { template: Entrance, SimpleNetworkManager: { sendRate: 60 } }
             - { name: Lamp, Light: { intensity: 2 } }
             - { name: Switch, Button: { text: "On", clicked: { Lamp: Light.Destroy } } }
+            - { name: Reset, Button: { text: "Reset", clicked: { Entrance/Administration: ResetRoom } } }
+            - { name: Gate, RoomAnimatorReset: { idleStateName: Shut } }
             """);
         Assert.Empty(room.Mistakes);
     }

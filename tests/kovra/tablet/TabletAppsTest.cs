@@ -145,6 +145,7 @@ public sealed class TabletAppsTest
             var sky = new Material(Shaders.GradientSky) { Name = "Plain blue" };
             new SceneObject("Skies").Add<NetworkObject>().SceneObject.Add<NetworkSkyboxController>().skyboxItems =
                 [new() { name = "Noon", material = sky }, new(), new() { material = sky, previewImage = new Picture(2, 2) }];
+            new SceneObject("Window").Add<MeshRenderer>().SharedMaterial = new Material("Custom/CubemapUnlit");
         });
         var (mina, jonas) = (place.Enter(), place.Enter("Jonas", admin: false));
         mina.OpenApp("Sky");
@@ -156,6 +157,15 @@ public sealed class TabletAppsTest
         jonas.OpenApp("Sky");
         jonas.Press("Btn_Cubemap_2");
         place.Room.Until(() => picker.currentCubemapImage.Enabled);
+    }
+
+    [Fact]
+    public void A_room_without_a_sky_window_offers_no_view_for_it()
+    {
+        using var place = new TabletRoom(scene: MediaKit.AddEmptyThemes);
+        var mina = place.Enter();
+        mina.OpenApp("Sky");
+        Assert.False(mina.Reads("Sky window"));
     }
 
     [Fact]

@@ -25,7 +25,7 @@ internal struct SceneBlock
         WorldToClip = camera.ToView * camera.Projection;
         Matrix4x4.Invert(WorldToClip, out ClipToWorld);
         Eye = new Vector4(camera.Transform.Position, camera.Orthographic ? 1 : 0);
-        Ahead = new Vector4(camera.Transform.Forward, camera.Far);
+        Ahead = new Vector4(camera.Transform.Forward, camera.ViewDistance);
         var size = new Vector2(target.Width, target.Height);
         PictureSize = new Vector4(size, 1 / size.X, 1 / size.Y);
     }

@@ -70,9 +70,14 @@ public sealed unsafe class Window : IDisposable
         SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_MINOR_VERSION, 3);
         SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_CONTEXT_PROFILE_MASK, (int)SDL_GLProfile.SDL_GL_CONTEXT_PROFILE_CORE);
         SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_DEPTH_SIZE, 24);
-        var window = SDL_CreateWindow(Screen.Of(world).Title, settings.WindowSize.Width, settings.WindowSize.Height,
+        var (width, height) = (settings.WindowSize.Width, settings.WindowSize.Height);
+        var isOffscreen = settings.Display == DisplayKind.Offscreen;
+        // Without a display the surface keeps its first size, but a phone is turned.
+        var longest = Math.Max(width, height);
+        var window = SDL_CreateWindow(Screen.Of(world).Title, isOffscreen ? longest : width, isOffscreen ? longest : height,
             SDL_WindowFlags.SDL_WINDOW_OPENGL | SDL_WindowFlags.SDL_WINDOW_RESIZABLE | SDL_WindowFlags.SDL_WINDOW_HIGH_PIXEL_DENSITY);
         var context = window == null ? null : SDL_GL_CreateContext(window);
+        if (isOffscreen && context != null) SDL_SetWindowSize(window, width, height);
         if (context != null) return world.Service(world => new Window(world, window, context));
 
         trouble = $"Kovra needs a graphics driver with OpenGL 3.3 ({SDL_GetError()}). An update of the driver often helps.";

@@ -56,8 +56,8 @@ public static class MobileQualityManager
         screen.VSync = false;
         ClientSessionManager.ApplyTargetFrameRate();
         ApplyObstacleDistances(tier);
-        foreach (var camera in Search.All<Camera>())
-            if (camera.IsActive && camera.DrawsToScreen) camera.Far = preset.FarClip;
+        // Also for the cameras of rooms that are yet to come.
+        screen.Quality.ViewDistance = preset.FarClip;
 
         Log.Info($"[MobileQuality] Applied {tier} | screen {screen.Width}x{screen.Height} | fps {World.Current.Pace.FrameRate}");
     }

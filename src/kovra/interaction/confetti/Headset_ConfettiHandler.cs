@@ -20,10 +20,11 @@ public sealed partial class Headset_ConfettiHandler : HeadsetTool
 
     [Synced(Hook = nameof(OnToolActiveChanged))] public partial bool isToolActive { get; private set; }
 
+    public override bool IsOut => isToolActive;
     protected override SceneObject? Tool => confettiToolObject;
     protected override Transform? SpawnPoint => toolSpawnPoint;
 
-    public void ToggleTool()
+    public override void ToggleTool()
     {
         if (playerRig == null || !IsLocalPlayer || !RoomPermissionHelper.LocalUserCanUseConfetti()) return;
         var isOn = confettiToolObject?.ActiveSelf ?? isToolActive;

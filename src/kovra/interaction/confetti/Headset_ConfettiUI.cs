@@ -7,16 +7,8 @@ public sealed class Headset_ConfettiUI : HeadsetToolButton<Headset_ConfettiHandl
 
     protected override Button? Button => confettiButton;
     protected override string FoundMessage => "Confetti handler found linked to local player";
+    protected override string MissingMessage => "Confetti handler not found";
     protected override bool IsAllowed => RoomPermissionHelper.LocalUserCanUseConfetti();
 
-    public void ToggleConfettiTool()
-    {
-        if (!IsAllowed) return;
-        if (Handler == null) Log.Warning("Confetti handler not found");
-        Handler?.ToggleTool();
-    }
-
-    protected override bool IsOut(Headset_ConfettiHandler handler) => handler.isToolActive;
-
-    protected override void Toggle() => ToggleConfettiTool();
+    public void ToggleConfettiTool() => Toggle();
 }

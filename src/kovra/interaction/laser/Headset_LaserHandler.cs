@@ -35,6 +35,7 @@ public sealed partial class Headset_LaserHandler : HeadsetTool
     [Synced] public partial Vector3 syncedStartPosition { get; private set; }
     [Synced] public partial Vector3 syncedEndPosition { get; private set; }
 
+    public override bool IsOut => isToolActive;
     protected override SceneObject? Tool => laserObject;
     protected override Transform? SpawnPoint => LaserSpawnPoint;
 
@@ -44,7 +45,7 @@ public sealed partial class Headset_LaserHandler : HeadsetTool
     [Command] public partial void CmdSetBeamActive(bool active);
     [Command(Channel = Channel.Unreliable)] public partial void CmdUpdateLaserPositions(Vector3 startPos, Vector3 endPos);
 
-    public void ToggleTool()
+    public override void ToggleTool()
     {
         if (!IsLocalPlayer || !RoomPermissionHelper.LocalUserCanUseLaser()) return;
         var newState = !isToolActive;

@@ -7,18 +7,15 @@ public sealed class Headset_LaserUI : HeadsetToolButton<Headset_LaserHandler>
 
     protected override Button? Button => laserButton;
     protected override string FoundMessage => "Laser handler found";
+    protected override string MissingMessage => "Laser handler not found";
     protected override bool IsAllowed => RoomPermissionHelper.LocalUserCanUseLaser();
 
-    public void ToggleLaser()
+    public void ToggleLaser() => Toggle();
+
+    protected override void Toggle()
     {
-        if (!IsAllowed) return;
-        Log.Info("Laser Button Pressed");
-        if (Handler == null) Log.Warning("Laser handler not found");
-        else Log.Info($"ToggleLaser: Calling ToggleTool on laserHandler. handler: {Handler}");
-        Handler?.ToggleTool();
+        if (IsAllowed) Log.Info("Laser Button Pressed");
+        if (IsAllowed && Handler != null) Log.Info($"ToggleLaser: Calling ToggleTool on laserHandler. handler: {Handler}");
+        base.Toggle();
     }
-
-    protected override bool IsOut(Headset_LaserHandler handler) => handler.isToolActive;
-
-    protected override void Toggle() => ToggleLaser();
 }

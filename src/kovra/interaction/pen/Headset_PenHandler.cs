@@ -30,6 +30,7 @@ public sealed class Headset_PenHandler : HeadsetTool
     [NotInScenes] public bool IsToolActive { get; private set; }
     public bool IsCurrentlyDrawing => _stroke.IsInProgress;
 
+    public override bool IsOut => IsToolActive;
     protected override SceneObject? Tool => penObject;
     protected override Transform? SpawnPoint => penSpawnPoint;
     protected override Vector3 FallbackScale => new(0.1f, 0.07120803f, 0.1f);
@@ -51,7 +52,7 @@ public sealed class Headset_PenHandler : HeadsetTool
         HideForOthers();
     }
 
-    public void ToggleTool() => SetToolActive(!IsToolActive);
+    public override void ToggleTool() => SetToolActive(!IsToolActive);
 
     public void UpdateToolActiveState(bool active) => SetToolActive(active);
 

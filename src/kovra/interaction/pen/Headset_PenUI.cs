@@ -7,15 +7,7 @@ public sealed class Headset_PenUI : HeadsetToolButton<Headset_PenHandler>
 
     protected override Button? Button => penButton;
     protected override string FoundMessage => "Pen handler found linked to local player";
-    protected override bool IsAllowed => true;
+    protected override string MissingMessage => "Pen handler not found";
 
-    public void TogglePenTool()
-    {
-        if (Handler == null) Log.Warning("Pen handler not found");
-        Handler?.ToggleTool();
-    }
-
-    protected override bool IsOut(Headset_PenHandler handler) => handler.IsToolActive;
-
-    protected override void Toggle() => TogglePenTool();
+    public void TogglePenTool() => Toggle();
 }

@@ -17,6 +17,8 @@ public abstract class HeadsetTool : NetworkComponent
 
     protected Headset_NetworkPlayerRig? playerRig => field ??= SceneObject.FindInParents<Headset_NetworkPlayerRig>(alsoInactive: true);
 
+    public abstract bool IsOut { get; }
+
     protected abstract SceneObject? Tool { get; }
     protected abstract Transform? SpawnPoint { get; }
 
@@ -28,6 +30,9 @@ public abstract class HeadsetTool : NetworkComponent
 
     /// <summary>Of the hand that holds the tool, 0 to 1.</summary>
     protected float GetTriggerValue() => (_hand?.Device ?? Headset.Current.Right).Trigger.Value;
+
+    /// <summary>Takes it out, or puts it away.</summary>
+    public abstract void ToggleTool();
 
     /// <summary>These three run on the owner's client alone.</summary>
     protected abstract void OnGrabbed();

@@ -13,9 +13,8 @@ public abstract class HeadsetToolButton<THandler> : Behaviour where THandler : H
 
     protected abstract Button? Button { get; }
     protected abstract string FoundMessage { get; }
-    protected abstract bool IsAllowed { get; }
-    protected abstract bool IsOut(THandler handler);
-    protected abstract void Toggle();
+    protected abstract string MissingMessage { get; }
+    protected virtual bool IsAllowed => true;
 
     protected override void OnStarted()
     {
@@ -32,6 +31,13 @@ public abstract class HeadsetToolButton<THandler> : Behaviour where THandler : H
         }
         if (Button?.Find<Image>() is not { } plate) return;
         _unlit ??= plate.Color;
-        plate.Color = Handler != null && IsOut(Handler) ? Lit : _unlit.Value;
+        plate.Color = Handler is { IsOut: true } ? Lit : _unlit.Value;
+    }
+
+    protected virtual void Toggle()
+    {
+        if (!IsAllowed) return;
+        if (Handler == null) Log.Warning(MissingMessage);
+        Handler?.ToggleTool();
     }
 }

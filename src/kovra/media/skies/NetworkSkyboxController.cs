@@ -29,6 +29,9 @@ public sealed partial class NetworkSkyboxController : NetworkComponent
     [NotInScenes] public SceneEvent<int> SkyboxChanged { get; } = new();
     [NotInScenes] public SceneEvent<int> CubemapChanged { get; } = new();
 
+    /// <summary>Without any, a choice among cube maps would show nowhere.</summary>
+    [NotInScenes, ClosedToScripts] public bool HasCubemapSurfaces => FindSurfaces().Length > 0;
+
     public int CurrentSkyboxIndex => currentSkyboxIndex;
     public int CurrentCubemapIndex => currentCubemapIndex;
 
@@ -84,10 +87,15 @@ public sealed partial class NetworkSkyboxController : NetworkComponent
     {
         if (skyboxItems.ElementAtOrDefault(index).material is not { } sky) return;
         if (CubeProperties.Where(sky.Has).Select(sky.GetTexture).OfType<CubeTexture>().FirstOrDefault() is not { } cube) return;
+        foreach (var surface in FindSurfaces())
+            if (surface.Exists()) (surface.Overrides ??= new MaterialValues()).SetTexture(SurfaceCube, cube);
+    }
+
+    private Renderer[] FindSurfaces()
+    {
         if (cubemapUnlitRenderers.Length == 0)
             cubemapUnlitRenderers = [.. Search.All<Renderer>(alsoInactive: true).Where(one => one.SharedMaterial?.Shader == SurfaceShader)];
-        foreach (var surface in cubemapUnlitRenderers)
-            if (surface.Exists()) (surface.Overrides ??= new MaterialValues()).SetTexture(SurfaceCube, cube);
+        return cubemapUnlitRenderers;
     }
 
     /// <summary>One theme.</summary>

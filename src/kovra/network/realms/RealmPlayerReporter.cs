@@ -6,9 +6,12 @@ public sealed class RealmPlayerReporter : Behaviour
 {
     public const float ReportIntervalSeconds = 0.15f;
 
+    private const float SecondsUntilRepeated = 1;
+
     private NetworkBasePlayer? _player;
     private int? _lastReportedRealm;
     private double _nextReportTime;
+    private double _repeatTime;
     private int _realmOnServer;
 
     public static void ForceReport(NetworkBasePlayer? player)
@@ -33,7 +36,7 @@ public sealed class RealmPlayerReporter : Behaviour
         if (_player == null) return;
         var realm = RealmZoneManager.ResolveRealmForPlayer(_player.NetworkObject);
         if (realm == _lastReportedRealm) return;
-        _lastReportedRealm = realm;
+        (_lastReportedRealm, _repeatTime) = (realm, Time.Now + SecondsUntilRepeated);
         RealmDebug.Log($"Client report realm → {realm} ({RealmDebug.DescribeRealm(realm)})");
         _player.CmdSetRealm(realm);
     }
@@ -51,12 +54,11 @@ public sealed class RealmPlayerReporter : Behaviour
         if (!IsReporting(_player)) return;
         // The server may have chosen a realm by itself, and it has passed over all that was reported during a lock.
         if (_player!.RealmId != _realmOnServer) _lastReportedRealm = _realmOnServer = _player.RealmId;
-        if (_player.RealmLocked) _lastReportedRealm = null;
-        else if (Time.Now >= _nextReportTime)
-        {
-            _nextReportTime = Time.Now + ReportIntervalSeconds;
-            TryReportRealm();
-        }
+        // It also passes over those who have hopped to and fro too often.
+        if (_player.RealmLocked || _player.RealmId != _lastReportedRealm && Time.Now >= _repeatTime) _lastReportedRealm = null;
+        if (_player.RealmLocked || Time.Now < _nextReportTime) return;
+        _nextReportTime = Time.Now + ReportIntervalSeconds;
+        TryReportRealm();
     }
 
     private static bool IsReporting(NetworkBasePlayer? player) =>

@@ -18,7 +18,8 @@ public sealed class RoomAutoReset : Behaviour
 
     private void OnServerDisconnect(NetworkConnection connection)
     {
-        var remaining = NetworkServer.Connections.Count(other => other != connection);
+        // Somebody may stand at the door for hours and never be let in.
+        var remaining = NetworkServer.Connections.Count(other => other != connection && other.IsAuthenticated);
         Log.Info($"[RoomAutoReset] Client Disconnecting. Remaining connections will be: {remaining}");
         if (remaining > 0) return;
         Log.Info("[RoomAutoReset] Room empty. Resetting presentation state.");

@@ -14,7 +14,7 @@ public sealed partial class RoomResetManager : NetworkComponent
     /// <summary>A server's change of scene cannot load such a room again.</summary>
     internal static bool IsRoomDownloaded => AddressableSceneLoader.Instance is { HasLoadedAddressableScene: true };
 
-    [Command(FromAnyone = true)] public partial void ResetRoom();
+    [Command(FromAnyone = true), OpenToPacks] public partial void ResetRoom();
 
     public void SaveAllNetworkObjectStartPositions()
     {

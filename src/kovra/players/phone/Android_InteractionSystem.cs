@@ -30,17 +30,9 @@ public sealed partial class Android_InteractionSystem : NetworkComponent
 
     protected override void OnDestroyed() => _gizmoUI?.OnDeletePressed.RemoveListener(TryDeleteGrabbedObject);
 
-    private void RunCmdDestroyObject(NetworkObject? target)
-    {
-        if (!GrabbableDeletion.ServerAllows(target, Sender)) return;
-        Log.Info($"[Server] Destroying Android object: {target.Name}");
-        RpcPlayDestroyEffect(target.Transform.Position, target.Transform.WorldRotation);
-        NetworkServer.Destroy(target);
-    }
+    private void RunCmdDestroyObject(NetworkObject? target) =>
+        GrabbableDeletion.Destroy(target, Sender, "Android object", RpcPlayDestroyEffect);
 
-    private void RunRpcPlayDestroyEffect(Vector3 position, Quaternion rotation)
-    {
-        ObjectDestroyVfx.Register(destroyEffectTemplate);
-        ObjectDestroyVfx.Play(position, rotation);
-    }
+    private void RunRpcPlayDestroyEffect(Vector3 position, Quaternion rotation) =>
+        GrabbableDeletion.PlayEffect(destroyEffectTemplate, position, rotation);
 }

@@ -21,7 +21,7 @@ public sealed partial class LuaSceneObjectProxy
 
     public float fov { get => Lens?.FieldOfView ?? 60; set => Lens?.FieldOfView = value; }
     public float nearClip { get => Lens?.Near ?? 0.3f; set => Lens?.Near = value; }
-    public float farClip { get => Lens?.Far ?? 1000; set => Lens?.Far = value; }
+    public float farClip { get => Lens?.ViewDistance ?? 1000; set => Lens?.Far = value; }
     public bool ortho { get => Lens?.Orthographic ?? false; set => Lens?.Orthographic = value; }
     public float orthoSize { get => Lens?.OrthographicHalfHeight ?? 5; set => Lens?.OrthographicHalfHeight = value; }
 

@@ -66,6 +66,7 @@ public abstract class VideoPanel : Behaviour
     {
         loadingSpinner?.ActiveSelf = true;
         errorText?.Text = "";
+        totalTimeText?.Text = TimeText(0);
         displayScreen?.Enabled = false;
         Player.Prepare();
         ShowPlayback();

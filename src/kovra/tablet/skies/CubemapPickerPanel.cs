@@ -38,12 +38,12 @@ public sealed class CubemapPickerPanel : Behaviour
 
     protected override void OnStarted()
     {
-        if (!RoomPermissionHelper.LocalUserCanSetTheme())
+        var skies = NetworkSkyboxController.Instance;
+        if (!RoomPermissionHelper.LocalUserCanSetTheme() || skies is { HasCubemapSurfaces: false })
         {
             SceneObject.ActiveSelf = false;
             return;
         }
-        var skies = NetworkSkyboxController.Instance;
         _listening.To(skies?.CubemapChanged, RefreshCurrentCubemapImage);
         GenerateButtons();
         RefreshCurrentCubemapImage(skies?.CurrentCubemapIndex ?? 0);

@@ -63,6 +63,8 @@ public sealed class CameraFollow : Behaviour
     protected override void Tick()
     {
         if (_player != null) NameText?.Text = _player.playerUsername;
+        // Only the own cameras would show the own name, and a selfie as in a mirror.
+        Find<Canvas>()?.Enabled = _player is not { IsLocalPlayer: true };
         if (voiceChat != null) UpdateVoiceIndicator(IsSpeaking, voiceChat.IsMuted, force: false);
     }
 

@@ -39,6 +39,8 @@ public sealed class VoiceIndicator : FollowsLanguage
     protected override void LateTick()
     {
         if (_voice == null) return;
+        // The tablet fills a phone's screen, and has a mute button of its own.
+        Find<Canvas>()?.Enabled = !Android_TabletModifyGate.IsBlocking;
         if (StateOf(_voice) is var state && state != State)
         {
             State = state;

@@ -131,6 +131,25 @@ public class RealmsTest
     }
 
     [Fact]
+    public void Who_hops_on_and_on_appears_to_the_others_a_few_times_and_ends_up_where_they_stand()
+    {
+        using var room = new TestRoom(scene: AddRealms);
+        var (eve, jonas) = (room.Enter("Eve"), room.Enter("Jonas"));
+        var (isSeen, changes) = (true, 0);
+        for (var i = 1; i <= 300; i++)
+        {
+            eve.Player.CmdSetRealm(i % 2);
+            room.Frames();
+            if (jonas.Sees(eve) == isSeen) continue;
+            isSeen = !isSeen;
+            changes++;
+        }
+        Assert.InRange(changes, 2, 22);
+        room.Seconds(3);
+        Assert.True(jonas.Sees(eve));
+    }
+
+    [Fact]
     public void A_host_hides_what_is_in_another_realm_and_later_shows_only_what_was_shown_before()
     {
         using var room = new TestRoom(scene: AddRealms);

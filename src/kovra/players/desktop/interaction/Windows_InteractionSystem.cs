@@ -240,17 +240,9 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
         CmdDestroyObject(target);
     }
 
-    private void RunCmdDestroyObject(NetworkObject? target)
-    {
-        if (!GrabbableDeletion.ServerAllows(target, Sender)) return;
-        Log.Info($"[Server] Destroying object: {target.Name}");
-        RpcPlayDestroyEffect(target.Transform.Position, target.Transform.WorldRotation);
-        NetworkServer.Destroy(target);
-    }
+    private void RunCmdDestroyObject(NetworkObject? target) =>
+        GrabbableDeletion.Destroy(target, Sender, "object", RpcPlayDestroyEffect);
 
-    private void RunRpcPlayDestroyEffect(Vector3 position, Quaternion rotation)
-    {
-        ObjectDestroyVfx.Register(destroyEffectTemplate);
-        ObjectDestroyVfx.Play(position, rotation);
-    }
+    private void RunRpcPlayDestroyEffect(Vector3 position, Quaternion rotation) =>
+        GrabbableDeletion.PlayEffect(destroyEffectTemplate, position, rotation);
 }
