@@ -17,6 +17,10 @@ internal sealed class InstalledRoomServer : IDisposable
 
     public string Program { get; }
 
+    /// <summary>Among the shipped ones.</summary>
+    public void AddTemplate(string name, string document) =>
+        File.WriteAllText(Path.Combine(_folder, "content", "resources", $"{name}.template.yaml"), document);
+
     public void Dispose() => Directory.Delete(_folder, recursive: true);
 
     private void Copy(string source, string target)
