@@ -17,6 +17,9 @@ internal sealed class InterfaceLoop
     /// <summary>Root canvases in the order in which they appeared.</summary>
     public List<Canvas> Canvases { get; } = [];
 
+    /// <summary>Its place in the list. They take turns.</summary>
+    public int LastDrawn { get; set; }
+
     public List<LayoutGroup> Groups { get; } = [];
 
     public void Move(Graphic graphic)

@@ -31,6 +31,7 @@ public sealed class HostileScriptTest
         { "local _ = ('a'):rep(2e6):find(('a'):rep(1e6) .. 'b', 1, true)", Time },
         { "table.insert(setmetatable({}, { __len = function() return 2 ^ 31 - 2 end }), 1, 0)", MemoryOrTime },
         { "local stop = os.clock() + 0.3 while os.clock() < stop do end", Time },
+        { "self:AddComp('Label') for i = 1, 600 do self.text = ('x'):rep(9999 - i % 2) end", Time },
         { "tostring(setmetatable({}, { __tostring = function(t) return tostring(t) end }))", Depth },
         { "local t = setmetatable({}, { __concat = function(a, b) return a .. b end }) local _ = t .. t", Depth },
         { "pairs(setmetatable({}, { __pairs = function(t) local next = pairs(t) end }))", Depth },
@@ -57,8 +58,10 @@ public sealed class HostileScriptTest
     {
         using var stage = new ScriptStage();
         stage.Log.ExpectError(Stopped);
-        stage.Load(("evil.lua", $"function Update() {body} end"));
-        for (var frames = 0; frames < 200; frames++) stage.Frames();
+        // Each frame adds to the time that scripts have. Who hoards at leisure has plenty, on a busy machine, too.
+        var framesBetween = reason == Hoarding ? 20 : 1;
+        stage.Load(("evil.lua", $"function Update() if Time.frameCount % {framesBetween} == 0 then {body} end end"));
+        for (var times = 0; times < 200; times++) stage.Frames(framesBetween);
         Assert.Contains(reason, Assert.Single(stage.Log.Lines, line => line.Contains(Stopped)));
     }
 

@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using System.Numerics;
 
 namespace Kovra.Engine;
@@ -17,12 +18,16 @@ public enum CanvasMode
 [OnlyOne, Requires(typeof(RectTransform)), OpenToPacks]
 public sealed class Canvas : Behaviour
 {
+    // Rooms are downloaded. Without these, a wall of huge sheets would stop the pictures of whoever enters.
+    private const int MostPixelsInWorld = 2048 * 2048;
+    private static readonly TimeSpan MostTimeInWorld = TimeSpan.FromMilliseconds(50);
+
     private readonly DisplayList _list = new();
     private CanvasSurface? _surface;
     private CanvasInWorld? _inWorld;
     private Vector2 _window;
     private (Vector3 Position, Vector3 Scale) _fitted;
-    private bool _layoutChanged = true;
+    private bool _layoutChanged = true, _warnedOfPile;
 
     public CanvasMode Mode { get; set { field = value; FitToWindow(); MarkLayoutChanged(); } }
 
@@ -61,16 +66,23 @@ public sealed class Canvas : Behaviour
     internal RectTransform Rect => (RectTransform)Transform;
 
     /// <summary>
-    /// For the drawing side, once a frame: brings the pictures of all shown canvases up to date. Adds the overlays to the
-    /// list, the lowest first.
+    /// For the drawing side, once a frame: brings the pictures of all shown canvases up to date. In the world, some keep their
+    /// former picture for a while when there is too much to draw. Adds the overlays to the list, the lowest first.
     /// </summary>
     public static void DrawAll(World world, List<Canvas> overlays)
     {
         world.Service<DebugPanels>().Show(world);
-        var all = InterfaceLoop.Of(world).Canvases;
-        for (var i = 0; i < all.Count; i++)
-            if (all[i].IsShown) all[i].Draw();
         AddOverlays(world, overlays);
+        for (var i = 0; i < overlays.Count; i++) overlays[i].Draw();
+
+        var loop = InterfaceLoop.Of(world);
+        var start = Stopwatch.GetTimestamp();
+        for (var i = 0; i < loop.Canvases.Count && Stopwatch.GetElapsedTime(start) < MostTimeInWorld; i++)
+        {
+            // The first in turn is always drawn, so that none waits for ever.
+            loop.LastDrawn = (loop.LastDrawn + 1) % loop.Canvases.Count;
+            if (loop.Canvases[loop.LastDrawn] is { IsShown: true, Mode: CanvasMode.World } canvas) canvas.Draw();
+        }
     }
 
     internal static void AddOverlays(World world, List<Canvas> overlays)
@@ -90,7 +102,11 @@ public sealed class Canvas : Behaviour
         Refresh();
         var size = Rect.Rect.Size * PixelScale;
         _surface = CanvasSurface.Fitting(_surface, size);
-        _surface.Draw(_list);
+        if (!_surface.Draw(_list) && !_warnedOfPile)
+        {
+            _warnedOfPile = true;
+            Log.Warning($"{this}: Too much lies upon each other here. Some of it is left out.");
+        }
         if (Mode == CanvasMode.World) (_inWorld ??= new CanvasInWorld(this)).Show(_surface.Picture, _list);
         else _inWorld?.Hide();
         return _surface.Picture;
@@ -243,8 +259,9 @@ public sealed class Canvas : Behaviour
         {
             if (Mode == CanvasMode.Overlay) return ScaleFactor;
             var area = Rect.Rect;
-            var longerSide = Math.Max(area.Width, area.Height);
-            return Math.Min(PixelsPerUnit, Picture.LongestSide / Math.Max(1, longerSide));
+            var longerSide = Math.Max(1, Math.Max(area.Width, area.Height));
+            var mostInAll = MathF.Sqrt(MostPixelsInWorld / longerSide / Math.Max(1, Math.Min(area.Width, area.Height)));
+            return Math.Min(PixelsPerUnit, Math.Min(mostInAll, Picture.LongestSide / longerSide));
         }
     }
 

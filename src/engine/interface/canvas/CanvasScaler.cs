@@ -5,7 +5,7 @@ namespace Kovra.Engine;
 /// <summary>
 /// Lets an overlay canvas grow with the window: its widgets are laid out for a reference size, whatever the pixels.
 /// </summary>
-[Requires(typeof(Canvas))]
+[Requires(typeof(Canvas)), OpenToPacks]
 public sealed class CanvasScaler : Behaviour
 {
     public Vector2 ReferenceSize { get; set { field = value; Apply(); } } = new(1920, 1080);

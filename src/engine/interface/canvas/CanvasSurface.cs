@@ -10,6 +10,9 @@ namespace Kovra.Engine;
 /// </summary>
 internal sealed class CanvasSurface : IDisposable
 {
+    /// <summary>Pixels at a time, each as often as something lies on it. Pages of the program stay far below.</summary>
+    private const long MostPainted = 64 << 20, PixelsPerLetter = 100;
+
     private readonly SKSurface _surface;
     private readonly Painter _painter;
     private readonly List<PixelArea> _areas = [];
@@ -38,7 +41,8 @@ internal sealed class CanvasSurface : IDisposable
         static int Whole(float side) => Math.Clamp((int)MathF.Round(side), 1, Picture.LongestSide);
     }
 
-    public void Draw(DisplayList list)
+    /// <summary>False when it would have been too much, and the uppermost things are left out.</summary>
+    public bool Draw(DisplayList list)
     {
         _areas.Clear();
         list.TakeChanged(_areas);
@@ -49,7 +53,9 @@ internal sealed class CanvasSurface : IDisposable
             _areas.Clear();
             _areas.Add(whole);
         }
-        if (_areas.Count == 0) return;
+        if (_areas.Count == 0) return true;
+
+        var left = MostPainted;
 
         foreach (var changed in _areas)
         {
@@ -57,7 +63,15 @@ internal sealed class CanvasSurface : IDisposable
             if (area.IsEmpty) continue;
             _painter.Begin(area);
             foreach (var item in list.Items)
-                if (item.Opacity > 0 && item.Bounds.Touches(area)) _painter.Draw(item);
+            {
+                if (item.Opacity <= 0 || !item.Bounds.Touches(area)) continue;
+                var shared = item.Bounds.Common(area);
+                left -= (long)shared.Width * shared.Height;
+                if (left < 0) break;
+                var letters = _painter.LettersDrawn;
+                _painter.Draw(item);
+                left -= (_painter.LettersDrawn - letters) * PixelsPerLetter;
+            }
             _painter.End();
             CopyToPicture(area);
             IsOpaque = IsOpaque && IsOpaqueIn(area);
@@ -67,6 +81,7 @@ internal sealed class CanvasSurface : IDisposable
         foreach (var item in list.Items) drawn = drawn.Including(item.Bounds);
         DrawnArea = drawn.Common(whole);
         IsOpaque = IsOpaque || (DrawnArea == whole && IsOpaqueIn(whole));
+        return left >= 0;
     }
 
     private bool IsOpaqueIn(PixelArea area)

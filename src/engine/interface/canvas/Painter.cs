@@ -14,6 +14,9 @@ public sealed class Painter
 
     internal Painter(SKCanvas canvas) => _canvas = canvas;
 
+    /// <summary>Since it was made: letters cost far more than the pixels that they cover.</summary>
+    internal long LettersDrawn { get; private set; }
+
     public void Fill(Rect area, Color color, float corners = 0)
     {
         if (color.A <= 0) return;
@@ -115,10 +118,13 @@ public sealed class Painter
     /// <summary>Draws a text with its upper left corner at a point.</summary>
     public void Draw(ShapedText text, Vector2 corner, TextMarks? marks = null)
     {
+        LettersDrawn += text.Length;
         if (_opacity < 1)
         {
             _paint.Color = new SKColor(255, 255, 255, (byte)(_opacity * 255));
-            _canvas.SaveLayer(_paint);
+            // Its own lines only: a layer as large as the canvas, for each text, would take longer than all else.
+            var line = text.Size.Y / Math.Max(1, text.LineCount);
+            _canvas.SaveLayer(new SKRect(-1e6f, -corner.Y - line, 1e6f, -corner.Y + text.Size.Y + line), _paint);
         }
         text.Paint(_canvas, new SKPoint(corner.X, -corner.Y), marks);
         if (_opacity < 1) _canvas.Restore();

@@ -52,6 +52,7 @@ public sealed class ShapedText
     }
 
     public bool IsRightToLeft { get; }
+    public int Length => _text.Length;
     public Vector2 Size => new(_block.MeasuredWidth, _block.MeasuredHeight);
     public int LineCount => _block.LineCount;
 

@@ -30,10 +30,17 @@ internal sealed class ValueConversion(Interpreter script)
     {
         target = Nullable.GetUnderlyingType(target) ?? target;
         if (value.Type == LuaValueType.Nil) return null;
-        if (target == typeof(string)) return value.TryRead<string>(out var text) ? LuaText.ForRoom(text) : null;
+        if (target == typeof(string)) return value.TryRead<string>(out var bytes) ? ToText(bytes) : null;
         var converted = target.IsEnum ? ToEnum(value, target) : ToSimple(value, target) ?? ToObject(value, target);
         if (converted == null) script.Log.Warning($"{LuaComponentProxy.Prefix}Cannot convert Lua value to {target.Name}");
         return converted;
+    }
+
+    private string ToText(string bytes)
+    {
+        var text = LuaText.ForRoom(bytes);
+        script.Budget.SpendOnText(text.Length);
+        return text;
     }
 
     /// <summary>The text of a record holds all its members, and that of a connection its address. So most give their kind alone.</summary>

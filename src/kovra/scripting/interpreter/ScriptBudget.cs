@@ -25,9 +25,15 @@ internal sealed class ScriptBudget(Clock clock, Func<long, long> measureMemory)
 
     private const int StepsPerCheck = 1024;
 
+    /// <summary>Names and short lines are free.</summary>
+    private const int FreeLetters = 100;
+
     // Time is a credit that each frame tops up: a long start is fine, but not a long frame after frame.
     private static readonly long FullCredit = Stopwatch.Frequency;
     private static readonly long CreditPerFrame = Stopwatch.Frequency / 20;
+
+    /// <summary>What it takes to shape one and to find its place in a list, which happens after the scripts have run.</summary>
+    private static readonly long TimePerLetter = Math.Max(1, Stopwatch.Frequency / 5_000_000);
 
     /// <summary>A longer gap between two checks is the machine's doing: it slept, or collected garbage.</summary>
     private static readonly long LongestGap = Stopwatch.Frequency / 10;
@@ -78,6 +84,14 @@ internal sealed class ScriptBudget(Clock clock, Func<long, long> measureMemory)
         _steps += steps;
         if (_steps < StepsPerCheck) return;
         _steps = 0;
+        Check();
+    }
+
+    /// <summary>For a text that scripts hand to the room.</summary>
+    public void SpendOnText(int letters)
+    {
+        if (letters <= FreeLetters) return;
+        _credit -= letters * TimePerLetter;
         Check();
     }
 

@@ -22,13 +22,13 @@ public sealed partial class LuaSceneObjectProxy
     public float imgA => UiImage?.Color.A ?? 0;
     public bool raycastTarget { get => UiImage?.TakesPointers ?? false; set => UiImage?.TakesPointers = value; }
 
-    public string inputText { get => UiField?.Text ?? ""; set => UiField?.Text = value; }
+    public string inputText { get => UiField?.Text ?? ""; set => UiField?.Text = Paid(value); }
     public string inputPlaceholder { get => UiField?.Placeholder ?? ""; set => UiField?.Placeholder = value; }
     public bool inputInteractable { get => UiField?.Interactable ?? false; set => UiField?.Interactable = value; }
     public int inputCharLimit { get => UiField?.Limit ?? 0; set => UiField?.Limit = value; }
     public bool inputReadOnly { get => UiField?.ReadOnly ?? false; set => UiField?.ReadOnly = value; }
 
-    public string text { get => UiLabel?.Text ?? ""; set => UiLabel?.Text = value; }
+    public string text { get => UiLabel?.Text ?? ""; set => UiLabel?.Text = Paid(value); }
     public float fontSize { get => UiLabel?.Size ?? 14; set => UiLabel?.Size = value; }
     public float textR => UiLabel?.Color.R ?? 0;
     public float textG => UiLabel?.Color.G ?? 0;
@@ -116,5 +116,11 @@ public sealed partial class LuaSceneObjectProxy
     {
         var error = values is [var given] && PlainValues.TryToLua(given, out var value) ? callback.Call(value) : callback.Call();
         if (error != null) Script.Log.Error($"[Lua] UI callback error on '{Raw!.Name}': {error}");
+    }
+
+    private string Paid(string text)
+    {
+        Script.Budget.SpendOnText(text.Length);
+        return text;
     }
 }

@@ -1,0 +1,55 @@
+using System.Numerics;
+using Kovra.Engine;
+
+namespace Kovra.Tests;
+
+/// <summary>Rooms are downloaded, and may hold canvases of any size and number.</summary>
+public sealed class CanvasLimitsTest
+{
+    [Theory]
+    [InlineData(1e6f, 1e6f)]
+    [InlineData(8000, 8000)]
+    [InlineData(1e9f, 10)]
+    public void A_huge_sheet_in_the_world_is_drawn_coarsely(float width, float height)
+    {
+        using var test = new TestWorld();
+        var picture = AddSheet(new Vector2(width, height)).Draw();
+        Assert.InRange((long)picture.Width * picture.Height, 1, 2049 * 2049);
+    }
+
+    [Fact]
+    public void Of_a_pile_only_the_lower_part_is_drawn()
+    {
+        using var test = new TestWorld();
+        var sheet = AddSheet(new Vector2(2000, 2000));
+        for (var i = 0; i < 100; i++) AddCover(sheet, i == 99 ? Color.White : Color.Black);
+        var picture = sheet.Draw();
+        Assert.Equal(0, picture.Pixels[(picture.Height / 2 * picture.Width + picture.Width / 2) * 4]);
+    }
+
+    [Fact]
+    public void Sheets_that_take_too_long_take_turns()
+    {
+        using var test = new TestWorld();
+        var sheets = Enumerable.Range(0, 12).Select(_ => AddSheet(new Vector2(2000, 2000))).ToArray();
+        foreach (var sheet in sheets)
+            for (var i = 0; i < 15; i++) AddCover(sheet, Color.Black);
+        Canvas.DrawAll(test.World, []);
+        Assert.Contains(sheets, sheet => sheet.Picture == null);
+        for (var frame = 0; frame < sheets.Length; frame++) Canvas.DrawAll(test.World, []);
+        Assert.DoesNotContain(sheets, sheet => sheet.Picture == null);
+    }
+
+    private static Canvas AddSheet(Vector2 size)
+    {
+        var sheet = new SceneObject("Sheet").Add<Canvas>(canvas => canvas.Mode = CanvasMode.World);
+        ((RectTransform)sheet.Transform).SizeDelta = size;
+        return sheet;
+    }
+
+    private static void AddCover(Canvas sheet, Color color)
+    {
+        var cover = new SceneObject("Cover", sheet.Transform).Add<Image>();
+        (cover.Color, cover.Rect.Place) = (color, Place.Fill);
+    }
+}
