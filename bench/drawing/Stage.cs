@@ -27,6 +27,9 @@ internal sealed class Stage : IDisposable
         _world.Scenes.LoadNow(room, scene.Make);
         // The camera that the room's session brings along would draw everything a second time.
         Search.All<ArrivalView>().Single().SceneObject.Destroy();
+        // Scripts and what lies over the window are for visitors.
+        foreach (var scripts in Search.All<LuaEngine>()) scripts.SceneObject.Destroy();
+        foreach (var canvas in Search.All<Canvas>().Where(canvas => canvas.Mode == CanvasMode.Overlay)) canvas.Enabled = false;
         _camera = new SceneObject("Camera").Add<Camera>();
     }
 

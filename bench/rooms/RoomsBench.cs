@@ -26,8 +26,8 @@ internal static class RoomsBench
                 new(1.5f, -3, 20), new(2.6f, -2.4f, 250), new(-2.4f, -1, 90), new(0.8f, 8, 0), new(-0.6f, 7.4f, 10),
             ],
             [new(-0.2f, -12.8f, 2), new(8.2f, -12, 25), new(-8.3f, -10.6f, 338), new(-1, 2, 300), new(0, 6.6f, 180), new(-7.6f, 15.6f, 270)]),
-        new("Workshop", [new(-1, -1, 140), new(0, -0.5f, 180), new(1, -1, 215)],
-            [new(0, -5, 0), new(4, 4, 225)]),
+        new("Workshop", [new(-2.6f, 0.6f, 150), new(-1.7f, 1.2f, 175), new(2.9f, 0.6f, 215)],
+            [new(0.3f, -3.6f, 0), new(0.4f, 0.4f, 0), new(0, -1, 270), new(0, -1, 90), new(3.5f, 4.2f, 215), new(-2, 1, 325)]),
     ];
 
     /// <param name="rooms">None for all.</param>

@@ -142,6 +142,22 @@ public sealed class Visitor(DemoPerson person, string logFolder, IReadOnlyDictio
         throw Process.Failure($"does not get to {thing}.");
     }
 
+    /// <summary>Also steps back: from too near, the look does not reach down to the floor. The distances are metres.</summary>
+    public void StandBefore(string own, string thing, float least, float most)
+    {
+        const float SecondsPerMetre = 0.08f, MostSteps = 40;
+        for (var step = 0; step < MostSteps; step++)
+        {
+            LookAt(own, thing);
+            var distance = ((PlaceOf(thing) - PlaceOf(own)) with { Y = 0 }).Length();
+            if (distance >= least && distance <= most) return;
+            var ahead = distance - (least + most) / 2;
+            Do("tap", new { key = ahead > 0 ? "W" : "S", seconds = MathF.Abs(ahead) * SecondsPerMetre });
+            Wait(0.4);
+        }
+        throw Process.Failure($"does not get to stand before {thing}.");
+    }
+
     public void WaitForAvatar(string player, int avatar) =>
         WaitUntil(player, "Windows_NetworkCharacterController", "LoadedAvatarId", avatar);
 

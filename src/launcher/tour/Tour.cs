@@ -22,6 +22,7 @@ public sealed class Tour : IDisposable
         ("screens", ScreensChapter.Play),
         ("playground", PlaygroundChapter.Play),
         ("load-test", LoadTestChapter.Play),
+        ("workshop", WorkshopChapter.Play),
     ];
 
     /// <summary>These need a quiet machine, and are taken only when asked for by name.</summary>

@@ -3,11 +3,12 @@ using Kovra.Engine;
 
 namespace Kovra.Tests.Interaction;
 
-/// <summary>Somebody who handles the box of <see cref="Things"/> with the controls of their kind of device.</summary>
+/// <summary>Somebody who handles a thing, such as the box of <see cref="Things"/>, with the controls of their kind of device.</summary>
 internal abstract class Holder(TestRoom room, Person person)
 {
     public Person Person { get; } = person;
-    public Transform Box => Person.Box();
+    public string Thing { get; set; } = "Box";
+    public Transform Box => Person.Box(Thing);
     public bool Owns => Box.Find<SharedBody>()!.IsOwned;
     public abstract bool IsHolding { get; }
 
@@ -29,7 +30,10 @@ internal abstract class Holder(TestRoom room, Person person)
     }
 
     /// <summary>Gets ready, so that <see cref="Ask"/> takes only a few frames.</summary>
-    public abstract void Aim();
+    public void Aim() => AimAt(Box.Position);
+
+    /// <summary>With the view or the right hand. What is held goes along.</summary>
+    public abstract void AimAt(Vector3 place);
     public abstract void Ask();
 
     /// <summary>About a metre to the right.</summary>
@@ -61,10 +65,10 @@ internal abstract class ViewHolder(TestRoom room, Person person) : Holder(room, 
 {
     public abstract void Look(float down, float right, int frames = 1);
 
-    public override void Aim()
+    public override void AimAt(Vector3 place)
     {
         var eyes = Person.Do(() => Camera.Main!.Transform);
-        var wanted = Rotation.Looking(Box.Position - eyes.Position).ToAngles();
+        var wanted = Rotation.Looking(place - eyes.Position).ToAngles();
         Look(Rotation.Difference(eyes.Angles.X, wanted.X), Rotation.Difference(eyes.Angles.Y, wanted.Y));
     }
 
@@ -131,7 +135,7 @@ internal sealed class HeadsetHolder(TestRoom room, Person person) : Holder(room,
     public Controller Left => Person.Do(() => Headset.Current.Left);
     public override bool IsHolding => Box.Find<GrabInteractable>()!.IsSelected;
 
-    public override void Aim() => Reach(Right, Box.Position);
+    public override void AimAt(Vector3 place) => Reach(Right, place);
 
     public override void Ask() => Grip(Right, true);
 

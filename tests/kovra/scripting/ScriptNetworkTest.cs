@@ -126,11 +126,8 @@ public sealed class ScriptNetworkTest : IDisposable
     [Fact]
     public void The_examples_of_the_guide_do_what_it_says()
     {
-        var guide = File.ReadAllText(Repository.File("docs", "script-a-room.md"));
-        var blocks = Regex.Matches(guide, @"```(\w+)\n(.*?)```", RegexOptions.Singleline)
-            .ToLookup(block => block.Groups[1].Value, block => block.Groups[2].Value);
-        using var examples = new ScriptFolder("Floor", [.. blocks["lua"].Select(text => (text.Split('\n')[0]["-- ".Length..], text))]);
-        using var room = Scripts.RoomWith(examples, blocks["yaml"].Single());
+        using var examples = ExamplesOfGuide(out var objects);
+        using var room = Scripts.RoomWith(examples, objects);
         var mina = room.Enter();
         var turned = mina.Find<Transform>("Fan").Angles.Y;
         room.Seconds(1);
@@ -149,5 +146,48 @@ public sealed class ScriptNetworkTest : IDisposable
         mina.Leave();
         room.Until(() => lamp.Intensity == 0);
         Assert.False(room.Logged("[LuaComponentProxy]"));
+    }
+
+    [Fact]
+    public void The_guides_game_seats_twelve_and_lets_only_the_wolves_talk_at_night()
+    {
+        const int people = 12;
+        var seats = Enumerable.Range(1, people).Select(number => $"Seat {number}").ToArray();
+        using var examples = ExamplesOfGuide(out var objects);
+        using var room = Scripts.RoomWith(examples, $$"""
+            {{objects}}
+              - { name: Seats, NetworkSitsManager: { sits: [{{string.Join(", ", seats)}}] } }
+              - { name: Room audio, VoiceRoomAudioSettings: }
+            {{string.Join('\n', seats.Select((seat, i) =>
+                $"  - {{ name: {seat}, position: [{i - 6}, 0, 5], NetworkObject: , NetworkSit: , children: [{{ name: SitPoint }}] }}"))}}
+            """);
+        var all = seats.Select((_, number) => room.Enter($"Guest {number + 1}")).ToArray();
+
+        for (var nights = 0; nights < 2; nights++)
+        {
+            all[0].Run("Network:SendCmd('CmdNight')");
+            room.Until(() => all.All(guest => guest.Player.networkSit != null));
+            room.Seconds(0.5f);
+            Assert.Equal(people, all.Select(guest => guest.Player.networkSit!.Name).Distinct().Count());
+            var wolves = all.Where(guest => guest.OnServer.VoiceZoneId == 100).ToArray();
+            Assert.Equal(3, wolves.Length);
+            Assert.All(all, ear => Assert.Equal(wolves.Contains(ear) ? wolves.Where(mouth => mouth != ear) : [], HeardBy(ear)));
+
+            all[0].Run("Network:SendCmd('CmdDay')");
+            room.Seconds(0.5f);
+            Assert.All(all, ear => Assert.Equal(people - 1, HeardBy(ear).Count()));
+        }
+
+        IEnumerable<Person> HeardBy(Person ear) =>
+            all.Where(mouth => mouth.SeenBy(ear) is var speaker && ear.Do(() => VoiceAudibility.CanHear(speaker.networkVoiceChat)));
+    }
+
+    private static ScriptFolder ExamplesOfGuide(out string objects)
+    {
+        var guide = File.ReadAllText(Repository.File("docs", "script-a-room.md"));
+        var blocks = Regex.Matches(guide, @"```(\w+)\n(.*?)```", RegexOptions.Singleline)
+            .ToLookup(block => block.Groups[1].Value, block => block.Groups[2].Value);
+        objects = blocks["yaml"].Single();
+        return new ScriptFolder("Floor", [.. blocks["lua"].Select(text => (text.Split('\n')[0]["-- ".Length..], text))]);
     }
 }

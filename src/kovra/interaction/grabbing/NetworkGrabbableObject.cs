@@ -5,7 +5,7 @@ using Kovra.Netcode;
 /// A thing that desktops and headsets pick up. The server gives it to the first who asks. At a desktop it then floats before the
 /// eyes, and keys and gizmos change it; in a headset its <see cref="GrabInteractable"/> moves it.
 /// </summary>
-[Order(AfterPlayers), Requires(typeof(HandGrip)), OpenToPacks]
+[Order(AfterPlayers), Requires(typeof(HandGrip)), OpenToScripts, OpenToPacks]
 public sealed partial class NetworkGrabbableObject : NetworkComponent, Windows_IGrabbable, IGrabbableWithGizmos, IGripListener
 {
     /// <summary>What follows a camera has to be placed after it.</summary>
@@ -49,11 +49,11 @@ public sealed partial class NetworkGrabbableObject : NetworkComponent, Windows_I
     private SharedBody Body => Find<SharedBody>()!;
     private HandGrip Grip => Find<HandGrip>()!;
 
-    [Command(FromAnyone = true)] public partial void CmdGrab();
-    [Command(FromAnyone = true)] public partial void CmdRelease();
-    [ClientCall(ExceptOwner = true)] public partial void RpcOnGrabStart(uint grabberNetId);
-    [TargetCall] public partial void TargetRpcOnGrabStart();
-    [ClientCall] public partial void RpcOnGrabEnd();
+    [ClosedToScripts, Command(FromAnyone = true)] public partial void CmdGrab();
+    [ClosedToScripts, Command(FromAnyone = true)] public partial void CmdRelease();
+    [ClosedToScripts, ClientCall(ExceptOwner = true)] public partial void RpcOnGrabStart(uint grabberNetId);
+    [ClosedToScripts, TargetCall] public partial void TargetRpcOnGrabStart();
+    [ClosedToScripts, ClientCall] public partial void RpcOnGrabEnd();
 
     public void ServerForceRelease()
     {
@@ -66,6 +66,7 @@ public sealed partial class NetworkGrabbableObject : NetworkComponent, Windows_I
 
     // ---- at a desktop ----
 
+    [ClosedToScripts]
     public void OnGrabStart(Windows_InteractionSystem interactor)
     {
         if (isTaken || IsHeadset || !RoomPermissionHelper.LocalUserCanGrabItems()) return;
@@ -75,11 +76,13 @@ public sealed partial class NetworkGrabbableObject : NetworkComponent, Windows_I
         CmdGrab();
     }
 
+    [ClosedToScripts]
     public void OnGrabUpdate(Windows_InteractionSystem interactor)
     {
         if (IsOwned && _hold?.Grabber == interactor) _hold.ReadInput();
     }
 
+    [ClosedToScripts]
     public void OnGrabEnd(Windows_InteractionSystem interactor)
     {
         if (_hold?.Grabber != interactor) return;

@@ -5,7 +5,7 @@ using Kovra.Engine;
 /// A knob that a hand turns by circling its axis. Its angle is a value from 0 to 1, for the scene to bind to something. It is not
 /// networked: everybody turns their own.
 /// </summary>
-[OpenToPacks]
+[OpenToScripts, OpenToPacks]
 public sealed class XRZelkaKnob : Interactable
 {
     private const float AllTheWay = 0.999f;
@@ -34,7 +34,7 @@ public sealed class XRZelkaKnob : Interactable
 
     /// <summary>What a reset of the room restores. Below 0, the value that the scene gave it.</summary>
     public float m_InitialValue = -1;
-    public List<RoomAnimatorReset?> m_LinkedAnimatorResets = [];
+    [ClosedToScripts] public List<RoomAnimatorReset?> m_LinkedAnimatorResets = [];
     public float m_ShaderThreshold = 0.5f;
 
     private Interactor? m_Interactor;
@@ -76,6 +76,15 @@ public sealed class XRZelkaKnob : Interactable
     public float RotationToValue(float angle) => Scalars.Fraction(m_MinAngle, m_MaxAngle, angle);
 
     public void SetValueSilently(float val) => m_Value = Math.Clamp(val, 0, 1);
+
+    /// <summary>Turns the handle to a value that was set elsewhere, without events. A hand that holds it knows better.</summary>
+    public void ShowValue(float val)
+    {
+        if (m_Interactor != null) return;
+        SetValueSilently(val);
+        m_TargetAngle = ValueToRotation();
+        TurnHandle(m_TargetAngle);
+    }
 
     /// <summary>With events, but the handle stays as it is.</summary>
     public void ForceSetValue(float val)

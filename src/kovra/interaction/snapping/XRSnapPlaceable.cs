@@ -6,7 +6,7 @@ using Kovra.Netcode;
 /// A piece that glides into an <see cref="XRSnapZone"/> of its id when it is let go there. The server decides; without a server
 /// and a client it all happens here.
 /// </summary>
-[Requires(typeof(HandGrip)), OpenToPacks]
+[Requires(typeof(HandGrip)), OpenToScripts, OpenToPacks]
 public sealed partial class XRSnapPlaceable : NetworkComponent, IGripListener
 {
     private const float ArrivalMetres = 0.01f;
@@ -51,10 +51,10 @@ public sealed partial class XRSnapPlaceable : NetworkComponent, IGripListener
     private SharedBody Body => Find<SharedBody>()!;
     private Collider? OwnCollider => SceneObject.FindInChildren<Collider>(alsoInactive: true);
 
-    [Command(FromAnyone = true)] public partial void CmdRequestSnap(uint zoneNetId, Vector3 position, Quaternion rotation);
-    [Command(FromAnyone = true)] public partial void CmdUnsnap();
-    [ClientCall] public partial void RpcApplySnap(Vector3 position, Quaternion rotation, uint zoneNetId);
-    [ClientCall] public partial void RpcApplyUnsnap();
+    [ClosedToScripts, Command(FromAnyone = true)] public partial void CmdRequestSnap(uint zoneNetId, Vector3 position, Quaternion rotation);
+    [ClosedToScripts, Command(FromAnyone = true)] public partial void CmdUnsnap();
+    [ClosedToScripts, ClientCall] public partial void RpcApplySnap(Vector3 position, Quaternion rotation, uint zoneNetId);
+    [ClosedToScripts, ClientCall] public partial void RpcApplyUnsnap();
 
     public static void ResetAllForRoom()
     {

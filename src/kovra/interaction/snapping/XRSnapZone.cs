@@ -5,7 +5,7 @@ using Kovra.Engine;
 /// A place where an <see cref="XRSnapPlaceable"/> with the same id belongs. It needs a trigger, and a <c>NetworkObject</c> on or
 /// above it, which several zones may share.
 /// </summary>
-[OpenToPacks]
+[OpenToScripts, OpenToPacks]
 public sealed class XRSnapZone : Behaviour
 {
     public string snapId = "slot_a";

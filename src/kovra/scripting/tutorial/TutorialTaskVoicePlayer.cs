@@ -1,7 +1,7 @@
 using Kovra.Engine;
 
 /// <summary>Speaks the welcome and the numbered tasks of a training room, one at a time. Each client plays its own.</summary>
-[OpenToScripts]
+[OpenToScripts, OpenToPacks]
 public sealed class TutorialTaskVoicePlayer : Behaviour
 {
     private const string Prefix = "[TutorialTaskVoicePlayer] ";

@@ -11,7 +11,7 @@ public sealed class HeadsetHelp : Behaviour
     public SceneObject? rows;
 
     /// <summary>Rows that are not always true.</summary>
-    public SceneObject[] whileWalkingIsAllowed = [], whileSeated = [], whileStanding = [];
+    public SceneObject[] whileWalkingIsAllowed = [], whileSeated = [], whileStanding = [], whereTasksAre = [];
 
     private TeleportProvider? _teleports;
 
@@ -28,5 +28,6 @@ public sealed class HeadsetHelp : Behaviour
         foreach (var row in whileWalkingIsAllowed) row.ActiveSelf = _teleports is { IsActive: true };
         foreach (var row in whileSeated) row.ActiveSelf = rig.SitPoint != null;
         foreach (var row in whileStanding) row.ActiveSelf = rig.SitPoint == null;
+        foreach (var row in whereTasksAre) row.ActiveSelf = GeneratorPlatformTaskListUI.Instance != null && rig.SitPoint == null;
     }
 }

@@ -1,0 +1,160 @@
+using System.Numerics;
+using Kovra.Engine;
+using Kovra.Tests.Interaction;
+using Kovra.Tests.Scripting;
+using Kovra.UI;
+
+namespace Kovra.Tests.Training;
+
+/// <summary>The shipped Workshop with its script, worked with the input of each kind of device.</summary>
+public sealed class WorkshopTest
+{
+    private const string Board = "Board/Sheet/Contents/";
+
+    /// <summary>A headset turns the knob and answers on its clipboard, and a phone on its screen.</summary>
+    [Theory, InlineData(DeviceKind.Desktop), InlineData(DeviceKind.Phone), InlineData(DeviceKind.Headset)]
+    public void Every_kind_of_device_can_start_the_generator(DeviceKind kind)
+    {
+        using var room = Open();
+        var mina = Holder.Enter(room, kind);
+        PutInto(room, mina, "Fuel can", "Fuel place");
+        Assert.Equal(1, DoneFor(mina.Person));
+        PutInto(room, mina, "Spark plug", "Plug place");
+        Assert.Equal(2, DoneFor(mina.Person));
+
+        StandBefore(room, mina, "Controls");
+        if (mina is HeadsetHolder hands) TurnKnob(room, hands);
+        else
+            for (var i = 0; i < 6; i++) Press(room, mina, "Panel/Controls/More");
+        Assert.Equal(3, DoneFor(mina.Person));
+
+        StandBefore(room, mina, "Contents");
+        ToggleList(mina);
+        Press(room, mina, kind switch
+        {
+            DeviceKind.Phone => "Panel/ManualContents/Answers/YesButton",
+            DeviceKind.Headset => "ClipBoard/Sheet/ManualContents/Answers/YesButton",
+            _ => "Sheet/Contents/Answers/YesButton",
+        });
+        Assert.Equal(4, DoneFor(mina.Person));
+        ToggleList(mina);
+
+        StandBefore(room, mina, "Controls");
+        Press(room, mina, "Panel/Controls/Start");
+        Assert.Equal(5, DoneFor(mina.Person));
+        Assert.True(mina.Person.Find<SoundSource>("Generator").IsPlaying);
+    }
+
+    [Fact]
+    public void All_see_the_same_and_the_hosts_reset_begins_anew()
+    {
+        using var room = Open();
+        var mina = Holder.Enter(room, DeviceKind.Desktop);
+        var host = room.Enter("Host", admin: true);
+        for (var time = 0; time < 2; time++)
+        {
+            PutInto(room, mina, "Fuel can", "Fuel place");
+            PutInto(room, mina, "Spark plug", "Plug place");
+            mina.Person.Run("Network:SendCmd('CmdTurnTap', 0.7) Network:SendCmd('CmdAnswer', true)");
+            room.Seconds(0.3f);
+            mina.Person.Run("Network:SendCmd('CmdStart')");
+            room.Seconds(0.3f);
+            var late = room.Enter("Late");
+            Assert.All([mina.Person, host, late], person => Assert.Equal(5, DoneFor(person)));
+            late.Leave();
+
+            host.Do(() => NetworkAdminManager.Instance!.CmdResetScene());
+            room.Seconds(2);
+            Assert.All([mina.Person, host], person => Assert.Equal(0, DoneFor(person)));
+            Assert.False(host.Find<SoundSource>("Generator").IsPlaying);
+            Assert.Equal("0", mina.Person.Run("return Find('Knob'):GetComp('XRZelkaKnob').value"));
+        }
+    }
+
+    [Fact]
+    public void Who_takes_the_plug_out_stops_the_engine_and_nobody_gets_round_a_task()
+    {
+        using var room = Open();
+        var mina = Holder.Enter(room, DeviceKind.Desktop);
+        mina.Person.Run("for _, to in ipairs { 0 / 0, -1, 2, 'x', true } do Network:SendCmd('CmdTurnTap', to) end");
+        mina.Person.Run("Network:SendCmd('CmdTurnTap', 0.7) Network:SendCmd('CmdAnswer', true) Network:SendCmd('CmdStart')");
+        room.Seconds(0.3f);
+        Assert.Equal(0, DoneFor(mina.Person));
+
+        PutInto(room, mina, "Fuel can", "Fuel place");
+        PutInto(room, mina, "Spark plug", "Plug place");
+        mina.Person.Run("Network:SendCmd('CmdStart')");
+        room.Seconds(0.3f);
+        Assert.Equal(5, DoneFor(mina.Person));
+        mina.Take();
+        room.Seconds(0.3f);
+        Assert.Equal(1, DoneFor(mina.Person));
+        Assert.False(mina.Person.Find<SoundSource>("Generator").IsPlaying);
+    }
+
+    private static TestRoom Open()
+    {
+        var room = new TestRoom(room: "Workshop", settings: usual => usual with { ScriptFolder = ShippedContent.Folders("served/Lua")[1] });
+        room.Until(() => room.Server.Find<LuaEngine>().isLoaded);
+        return room;
+    }
+
+    /// <summary>How many tasks have a tick on this person's board.</summary>
+    private static int DoneFor(RoomPeer person) => person.Do(() =>
+        Enumerable.Range(1, 5).Count(task => Search.ByPath($"{Board}Task {task}/Mark")!.Find<Label>()!.Text == "✓"));
+
+    private static void PutInto(TestRoom room, Holder holder, string thing, string place)
+    {
+        holder.Thing = thing;
+        StandBefore(room, holder, thing);
+        holder.Take();
+        StandBefore(room, holder, place);
+        holder.AimAt(holder.Person.Find<XRSnapZone>(place).SnapPosition);
+        room.Seconds(0.5f);
+        holder.LetGo();
+        room.Seconds(1);
+    }
+
+    private static void StandBefore(TestRoom room, Holder holder, string thing)
+    {
+        var place = holder.Person.Find<Transform>(thing).Position;
+        var spot = Vector3.Lerp(place, default, 1.3f / place.Length()) with { Y = 0.05f };
+        var yaw = Rotation.Looking((place - spot).Level()).ToAngles().Y;
+        room.Server.Do(() => holder.Person.OnServer.ServerTeleportTo(spot.X, spot.Y, spot.Z, applyYaw: true, yaw));
+        room.Seconds(0.5f);
+    }
+
+    /// <param name="button">The end of its path.</param>
+    private static void Press(TestRoom room, Holder holder, string button)
+    {
+        var widget = holder.Person.Do(() => Search.All<Button>()).Single(one => one.SceneObject.Path.EndsWith(button));
+        if (holder is HeadsetHolder)
+        {
+            // A hand that touches something has no ray.
+            holder.Person.MoveHand(holder.Person.Eyes.ToWorldPoint(new Vector3(0.2f, -0.4f, 0.1f)));
+            holder.Person.RayClick(widget);
+        }
+        else
+        {
+            if (widget.Canvas!.Mode == CanvasMode.World) holder.AimAt(widget.Transform.Position);
+            holder.Person.Click(widget);
+        }
+        room.Seconds(0.3f);
+    }
+
+    private static void ToggleList(Holder holder)
+    {
+        if (holder is PhoneHolder) holder.Person.Click(holder.Person.Find<Button>("Phone button"));
+        if (holder is HeadsetHolder) holder.Person.PressButton();
+    }
+
+    private static void TurnKnob(TestRoom room, HeadsetHolder holder)
+    {
+        var knob = holder.Person.Find<XRZelkaKnob>().Transform;
+        holder.Reach(holder.Right, knob.Position + knob.ToWorldDirection(new Vector3(-0.05f, 0.03f, 0.05f)));
+        holder.Grip(holder.Right, true);
+        holder.Move(holder.Right, knob.Right * 0.16f, seconds: 1);
+        holder.LetGo();
+        room.Seconds(0.3f);
+    }
+}
