@@ -14,7 +14,7 @@ internal static class Fairground
     public static IEnumerable<Piece> Pieces() =>
     [
         Arch(), Lamp(), Booth("Popcorn booth", Rides.Red), Booth("Prize booth", Teal), Balloons(),
-        Log(), Signpost(), Fountain(),
+        Log(), Signpost(),
     ];
 
     private static Piece Arch()
@@ -108,14 +108,5 @@ internal static class Fairground
         { Wood, Walnut, Box(1.6f, 0.72f, 0.06f, 0.02f).At(0, 1.62f, 0) },
         { Glow, Shape.Many(7, i => Rides.Bulb(i, 8).Scaled(0.6f).At((i - 3) * 0.24f, 2.02f, 0)) },
         { Veil, Shade(1.5f, 0.4f, 0.3f) },
-    };
-
-    private static Piece Fountain() => new("Fountain")
-    {
-        {
-            Matt, Stone, Lathe(16, (0.5f, -0.5f), (0.42f, 0), (0.16f, 0.08f), (0.13f, 0.5f), (0.5f, 0.72f), (0.52f, 0.78f),
-                (0.4f, 0.74f), (0, 0.7f))
-        },
-        { Glow, Rides.Mint, Ring(0.46f, 0.02f, 20).At(0, 0.79f, 0) },
     };
 }

@@ -33,7 +33,7 @@ internal sealed class Playground() : ModelMaker("playground")
     protected override IEnumerable<Piece> Pieces() =>
     [
         Ground(), Paths(), Water(), Tufts(), Fence(), Border(),
-        .. Fairground.Pieces(), .. Course.Pieces(), .. Towers.Pieces(), .. Machine.Pieces(),
+        .. Fairground.Pieces(), .. Course.Pieces(), .. Towers.Pieces(),
         .. _land.Woods(33, _ => true),
     ];
 
