@@ -100,8 +100,11 @@ sealed class RoomLoad(IRoom room, int people, int speakers, Line line)
             $"{title}  {line,-6}  {people,6}  {speakers,8}  {processor.TotalSeconds / seconds,10:F2}  {room.Memory >> 20,3} MB"
             + $"  {all.Bytes / seconds / people / 1000,9:F1} KB/s"
             + $"  {all.Delay(0.5),6:F0} ms {all.Delay(0.99),4:F0} ms  {all.Poses.MissedShare,13:P1}  {all.Words.MissedShare,10:P2}"
-            + $"  {frames / seconds,5:F1}  {$"{allocating} of {ticks}",10}  {(queue is { } bytes ? $"{bytes / 1000.0:F1} KB" : "not known"),13}"
-            + (room.IsWatched ? $"\n{Watcher}{own.TotalMilliseconds:F1} ms a frame, {Environment.WorkingSet >> 20} MB\n           {welcome}" : ""));
+            + $"  {frames / seconds,5:F1}  {$"{allocating} of {ticks}",10}"
+            + $"  {(queue is { } bytes ? $"{bytes / 1000.0:F1} KB" : "not known"),13}"
+            + (room.IsWatched
+                ? $"\n{Watcher}{own.TotalMilliseconds:F1} ms a frame, {Environment.WorkingSet >> 20} MB\n           {welcome}"
+                : ""));
     }
 
     private void RequireEverybody(string when)

@@ -71,7 +71,8 @@ public sealed class RoomsTest : IDisposable
                 upwards = runner.IsGrounded ? MathF.Sqrt(2 * Gravity * JumpHeight) : upwards - Gravity * 0.1f;
                 runner.Move((ahead * RunningSpeed + Vector3.UnitY * upwards) * 0.1f);
                 var place = runner.Transform.Position;
-                Assert.True(place.Y > -0.5f && (place with { Y = 0 }).Length() < ReachOf(room), $"Running at {turn} degrees leads to {place}.");
+                var isInside = place.Y > -0.5f && (place with { Y = 0 }).Length() < ReachOf(room);
+                Assert.True(isInside, $"Running at {turn} degrees leads to {place}.");
             }
         }
     }

@@ -20,7 +20,7 @@ public class PlaygroundTest
             Assert.True(attempt < mostAttempts, $"Mina gave up at {mina.Position}.");
             // Out of the water, around the pond and back to the stairs.
             Assert.True(RunTo(mina, -8, mina.Position.Z), $"Mina is stuck at {mina.Position}.");
-            Assert.True(RunTo(mina, -8, -15) && RunTo(mina, CourseX, -14.5f), $"Mina does not get back to the stairs from {mina.Position}.");
+            Assert.True(RunTo(mina, -8, -15) && RunTo(mina, CourseX, -14.5f), $"Mina cannot go back from {mina.Position}.");
         }
     }
 

@@ -38,7 +38,8 @@ internal static class Generator
             // What makes the current, and the pipe for the smoke.
             { Glaze, Clay, Drum(0.29f, 0.55f, 0.04f, 24).Turned(0, 0, 90).At(1.22f, 0.55f, 0) },
             { Matt, Iron, Shape.Many(4, i => Lathe(24, (0.3f, 0), (0.3f, 0.03f)).Turned(0, 0, 90).At(0.78f + i * 0.12f, 0.55f, 0)) },
-            { Matt, Iron, Tube(12, 10, along => new Vector3(-0.4f - 0.5f * MathF.Sin(along * 1.57f), 0.6f + 1.25f * along * along, 0.38f), _ => 0.05f) },
+            { Matt, Iron, Tube(12, 10,
+                along => new Vector3(-0.4f - 0.5f * MathF.Sin(along * 1.57f), 0.6f + 1.25f * along * along, 0.38f), _ => 0.05f) },
             { Matt, Iron, Lathe(12, (0.05f, 0), (0.1f, 0.04f), (0.1f, 0.3f), (0.05f, 0.34f)).At(-0.9f, 1.35f, 0.38f) },
             // The bearing of the flywheel.
             { Matt, Iron, Box(0.16f, 0.5f, 0.3f, 0.03f).At(-0.75f, 0.45f, -0.1f) },
@@ -71,7 +72,8 @@ internal static class Generator
     /// <summary>Spokes around the origin.</summary>
     private static Piece Flywheel() => new("Flywheel")
     {
-        { Glaze, Clay, Upright(Lathe(40, (0.38f, -0.05f), (0.46f, -0.05f), (0.46f, -0.05f), (0.46f, 0.05f), (0.46f, 0.05f), (0.38f, 0.05f), (0.38f, 0.05f), (0.38f, -0.05f))) },
+        { Glaze, Clay, Upright(Lathe(40, (0.38f, -0.05f), (0.46f, -0.05f), (0.46f, -0.05f), (0.46f, 0.05f), (0.46f, 0.05f),
+            (0.38f, 0.05f), (0.38f, 0.05f), (0.38f, -0.05f))) },
         { Glaze, Clay.Toned(0.9f), Upright(Box(0.05f, 0.05f, 0.36f, 0.015f).At(0, 0, 0.21f).Around(6)) },
         { Glaze, Brass, Upright(Drum(0.08f, 0.14f, 0.02f, 16).At(0, -0.06f, 0)) },
         { Matt, Chalk, Upright(Box(0.07f, 0.02f, 0.05f).At(0, 0.045f, 0.42f)) },
@@ -101,8 +103,10 @@ internal static class Generator
     private static Piece FuelCan() => new("Fuel can")
     {
         { Glaze, Color.Parse("#C9473A"), Box(0.3f, 0.32f, 0.18f, 0.04f).At(0, -0.03f, 0) },
-        { Glaze, Color.Parse("#A83A30"), Shape.Many(2, i => Box(0.3f, 0.025f, 0.012f).Turned(0, 0, 45 - i * 90).At(0, -0.03f, 0.09f)).Around(2) },
-        { Matt, Iron, Tube(12, 6, along => new Vector3(-0.09f + 0.18f * along, 0.12f + 0.07f * MathF.Sin(along * MathF.PI), 0), _ => 0.014f) },
+        { Glaze, Color.Parse("#A83A30"), Shape.Many(2, i => Box(0.3f, 0.025f, 0.012f).Turned(0, 0, 45 - i * 90).At(0, -0.03f, 0.09f))
+            .Around(2) },
+        { Matt, Iron, Tube(12, 6, along => new Vector3(-0.09f + 0.18f * along, 0.12f + 0.07f * MathF.Sin(along * MathF.PI), 0),
+            _ => 0.014f) },
         { Glaze, Brass, Lathe(10, (0.03f, 0.11f), (0.03f, 0.16f), (0, 0.17f)).At(0.11f, 0, 0) },
     };
 
@@ -111,7 +115,8 @@ internal static class Generator
         { Glaze, Chalk, Lathe(14, (0.045f, -0.02f), (0.045f, 0.05f), (0.036f, 0.06f), (0.04f, 0.08f), (0.03f, 0.1f), (0.026f, 0.16f)) },
         { Glaze, Brass, Lathe(10, (0.02f, 0.16f), (0.02f, 0.19f), (0, 0.2f)) },
         { Matt, Stone, Lathe(6, (0, -0.08f), (0.07f, -0.08f), (0.07f, -0.08f), (0.07f, -0.02f), (0.07f, -0.02f), (0, -0.02f)) },
-        { Matt, Iron, Shape.Many(6, i => Lathe(12, (0.03f, -0.1f - i * 0.016f), (0.036f, -0.092f - i * 0.016f), (0.03f, -0.084f - i * 0.016f))) },
+        { Matt, Iron, Shape.Many(6, i => Lathe(12, (0.03f, -0.1f - i * 0.016f), (0.036f, -0.092f - i * 0.016f),
+            (0.03f, -0.084f - i * 0.016f))) },
     };
 
     /// <summary>Where a part belongs.</summary>

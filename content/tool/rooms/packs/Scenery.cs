@@ -28,7 +28,8 @@ internal sealed class Scenery() : ModelMaker("scenery")
             .At(OnCircle(i * 80 + 25, 1.1f + 0.1f * i, 0.17f)));
         return new Piece("Basin")
         {
-            { Matt, Sand.Toned(0.8f), Lathe(32, (BasinRadius + 0.1f, 0), (BasinRadius + 0.04f, 0.32f), (BasinRadius, 0.33f), (BasinRadius - 0.45f, 0.2f), (0.8f, 0.03f), (0, 0.02f)) },
+            { Matt, Sand.Toned(0.8f), Lathe(32, (BasinRadius + 0.1f, 0), (BasinRadius + 0.04f, 0.32f), (BasinRadius, 0.33f),
+                (BasinRadius - 0.45f, 0.2f), (0.8f, 0.03f), (0, 0.02f)) },
             { Matt, rim },
             { Matt, boulders },
             { Veil, Shade(4.9f, 4.9f) },
@@ -48,7 +49,8 @@ internal sealed class Scenery() : ModelMaker("scenery")
     /// <summary>For a spray at (0, 1.25, 0).</summary>
     private static Piece Nozzle() => new("Fountain")
     {
-        { Matt, Linen, Lathe(20, (0.34f, 0), (0.2f, 0.2f), (0.13f, 0.45f), (0.12f, 0.9f), (0.3f, 1.08f), (0.34f, 1.2f), (0.28f, 1.2f), (0, 1.12f)) },
+        { Matt, Linen, Lathe(20, (0.34f, 0), (0.2f, 0.2f), (0.13f, 0.45f), (0.12f, 0.9f), (0.3f, 1.08f), (0.34f, 1.2f), (0.28f, 1.2f),
+            (0, 1.12f)) },
     };
 
     /// <summary>Its first part is painted in another colour than its second.</summary>
@@ -58,12 +60,14 @@ internal sealed class Scenery() : ModelMaker("scenery")
             Tube(28, 6, along => OnCircle(360 * along, 0.62f), _ => 0.055f),
             Shape.Many(6, i => Rod(default, OnCircle(i * 60, 0.62f), 0.035f, sides: 6)),
             Drum(0.11f, 0.2f, 0.02f, 16).At(0, -0.1f, 0));
-        var boiler = Lathe(24, (0, 0), (0.4f, 0.03f), (0.48f, 0.12f), (0.48f, 0.12f), (0.48f, 1.5f), (0.48f, 1.5f), (0.4f, 1.59f), (0, 1.62f));
+        var boiler = Lathe(24, (0, 0), (0.4f, 0.03f), (0.48f, 0.12f), (0.48f, 0.12f), (0.48f, 1.5f), (0.48f, 1.5f), (0.4f, 1.59f),
+            (0, 1.62f));
+        var chimney = Lathe(16, (0.11f, 1.3f), (0.11f, 2.2f), (0.11f, 2.2f), (0.2f, 2.32f), (0.2f, 2.4f), (0.14f, 2.4f), (0, 2.3f));
         return new Piece("Old engine")
         {
             { Matt, boiler.Turned(0, 0, 90).At(0.8f, 0.95f, 0) },
             { Matt, Shape.Many(3, i => Ring(0.49f, 0.025f, 24).Turned(0, 0, 90).At(-0.5f + i * 0.5f, 0.95f, 0)) },
-            { Matt, Lathe(16, (0.11f, 1.3f), (0.11f, 2.2f), (0.11f, 2.2f), (0.2f, 2.32f), (0.2f, 2.4f), (0.14f, 2.4f), (0, 2.3f)).At(0.5f, 0, 0) },
+            { Matt, chimney.At(0.5f, 0, 0) },
             { Matt, Box(0.5f, 0.42f, 0.5f).At(-0.45f, 1.5f, 0) },
             { Glaze, Box(2, 0.14f, 0.9f).At(0, 0.2f, 0) },
             { Glaze, Box(0.16f, 0.5f, 0.8f).Pair(0.6f).At(0, 0.45f, 0) },

@@ -28,7 +28,8 @@ internal sealed class WorkshopHall() : ModelMaker("workshop")
         var land = new Land(place => Noise.Clouds(place.X / 16, place.Z / 16, 2) * 7 * Land.Rise(12, 45, place.Length()) - 0.15f);
         return
         [
-            Hall(), Roof(), Workbench(), Tools(), FlowerTable(), Garland(), Bulbs(0), Bulbs(1), Bulbs(2), BoardFrame(), Clipboard(), Arrow(),
+            Hall(), Roof(), Workbench(), Tools(), FlowerTable(), Garland(), Bulbs(0), Bulbs(1), Bulbs(2), BoardFrame(), Clipboard(),
+            Arrow(),
             .. Generator.Pieces(), Meadow(land), .. land.Woods(26, place => place.Z > 0),
         ];
     }
@@ -123,10 +124,12 @@ internal sealed class WorkshopHall() : ModelMaker("workshop")
                     .Tinted(random.OneOf(Teal, Honey, Clay, Sage, Linen)))
             },
             // A vice, a pot of pencils and a plan.
-            { Matt, Teal.Toned(0.9f), Shape.Join(Box(0.2f, 0.16f, 0.1f, 0.02f).At(-1.35f, 1, 0.3f), Box(0.2f, 0.12f, 0.06f, 0.02f).At(-1.35f, 1, 0.44f)) },
+            { Matt, Teal.Toned(0.9f), Shape.Join(Box(0.2f, 0.16f, 0.1f, 0.02f).At(-1.35f, 1, 0.3f), Box(0.2f, 0.12f, 0.06f, 0.02f)
+                .At(-1.35f, 1, 0.44f)) },
             { Matt, Stone, Rod(new(-1.35f, 0.96f, 0.25f), new(-1.35f, 0.96f, 0.56f), 0.02f) },
             { Glaze, Chalk, Lathe(12, (0.05f, 0), (0.06f, 0.14f), (0.05f, 0.14f), (0.045f, 0.02f)).At(1.45f, 0.92f, -0.2f) },
-            { Matt, Shape.Many(5, i => Rod(default, OnCircle(i * 72, 0.05f, 0.24f), 0.007f, sides: 5).At(1.45f, 0.94f, -0.2f).Tinted(random.OneOf(Clay, Honey, Teal))) },
+            { Matt, Shape.Many(5, i => Rod(default, OnCircle(i * 72, 0.05f, 0.24f), 0.007f, sides: 5).At(1.45f, 0.94f, -0.2f)
+                .Tinted(random.OneOf(Clay, Honey, Teal))) },
             { Matt, Chalk, Box(0.7f, 0.004f, 0.46f).Turned(8).At(0.75f, 0.923f, 0.02f) },
             { Matt, Teal, Shape.Many(4, i => Box(0.5f - i * 0.08f, 0.004f, 0.01f).At(0.75f, 0.926f, 0.14f - i * 0.08f)) },
             { Veil, Shade(3.5f, 0.9f, 0.5f) },
@@ -143,7 +146,8 @@ internal sealed class WorkshopHall() : ModelMaker("workshop")
         };
         var saw = new Piece("Saw")
         {
-            { Glaze, Stone, Skin(1, 1, (column, row) => new Vector3(column * 0.5f - 0.25f, row * (0.13f - column * 0.07f) - 0.05f, 0.01f)) },
+            { Glaze, Stone, Skin(1, 1, (column, row) => new Vector3(column * 0.5f - 0.25f, row * (0.13f - column * 0.07f) - 0.05f,
+                0.01f)) },
             { Wood, Clay, Box(0.1f, 0.14f, 0.03f, 0.015f).At(-0.29f, 0.01f, 0) },
         };
         var spanner = new Piece("Spanner")
@@ -162,7 +166,8 @@ internal sealed class WorkshopHall() : ModelMaker("workshop")
             { saw, shape => shape.Scaled(0.8f).At(-0.55f, -0.02f, 0.05f) },
             { Wood, Oak, Box(1, 0.04f, 0.14f).At(-0.95f, -0.42f, 0.09f) },
         };
-        for (var i = 0; i < 6; i++) tools.Add(spanner, shape => shape.Scaled(1.15f - i * 0.11f).At(0.1f + i * 0.13f, 0.24f - i * 0.015f, 0.05f));
+        for (var i = 0; i < 6; i++) tools.Add(spanner, shape => shape.Scaled(1.15f - i * 0.11f)
+            .At(0.1f + i * 0.13f, 0.24f - i * 0.015f, 0.05f));
         for (var i = 0; i < 6; i++)
         {
             var handle = Lathe(8, (0.012f, -0.06f), (0.022f, 0), (0.018f, 0.07f), (0, 0.08f)).At(0.1f + i * 0.12f, -0.1f, 0.07f);
@@ -170,7 +175,8 @@ internal sealed class WorkshopHall() : ModelMaker("workshop")
             tools.Add(Matt, Iron, Rod(new(0.1f + i * 0.12f, -0.16f, 0.07f), new(0.1f + i * 0.12f, -0.32f, 0.07f), 0.006f, sides: 5));
         }
         for (var i = 0; i < 3; i++)
-            tools.Add(Matt, i == 1 ? Honey : Clay, Ring(0.11f - i * 0.01f, 0.022f, 20).Turned(90, 0, 0).At(1.12f + i * 0.12f, 0.3f - i * 0.3f, 0.06f));
+            tools.Add(Matt, i == 1 ? Honey : Clay, Ring(0.11f - i * 0.01f, 0.022f, 20).Turned(90, 0, 0)
+                .At(1.12f + i * 0.12f, 0.3f - i * 0.3f, 0.06f));
         for (var i = 0; i < 4; i++)
             tools.Add(Glaze, Shape.Join(Props.Vase.Scaled(0.5f)).Tinted(i % 2 == 0 ? Teal : Chalk).At(-1.32f + i * 0.24f, -0.4f, 0.09f));
         return tools;
@@ -190,7 +196,8 @@ internal sealed class WorkshopHall() : ModelMaker("workshop")
         {
             var place = new Vector3(0.92f - i * 0.26f, 0.8f, i % 2 * 0.16f - 0.12f);
             var size = random.Between(0.85f, 1.1f);
-            table.Add(Matt, i % 2 == 0 ? Clay : Chalk, Lathe(14, (0.06f, 0), (0.085f, 0.13f), (0.095f, 0.13f), (0.095f, 0.16f), (0.08f, 0.16f), (0, 0.14f)).Scaled(size).At(place));
+            table.Add(Matt, i % 2 == 0 ? Clay : Chalk, Lathe(14, (0.06f, 0), (0.085f, 0.13f), (0.095f, 0.13f), (0.095f, 0.16f),
+                (0.08f, 0.16f), (0, 0.14f)).Scaled(size).At(place));
             table.Add(Blades, Herbs.Border(random, new Vector3(i * 3, 0, i)).Scaled(0.6f).At(place + new Vector3(0, 0.14f * size, 0)));
         }
         return table;
@@ -234,7 +241,8 @@ internal sealed class WorkshopHall() : ModelMaker("workshop")
     /// <summary>Its tip is at the origin.</summary>
     private static Piece Arrow() => new("Arrow")
     {
-        { Glow, Color.Parse("#37D3BE"), Lathe(16, (0, 0), (0.1f, 0.16f), (0.1f, 0.16f), (0.04f, 0.16f), (0.04f, 0.16f), (0.04f, 0.32f), (0, 0.32f)) },
+        { Glow, Color.Parse("#37D3BE"), Lathe(16, (0, 0), (0.1f, 0.16f), (0.1f, 0.16f), (0.04f, 0.16f), (0.04f, 0.16f), (0.04f, 0.32f),
+            (0, 0.32f)) },
     };
 
     private static Piece Meadow(Land land)

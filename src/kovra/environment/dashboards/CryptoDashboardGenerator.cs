@@ -178,7 +178,8 @@ public sealed class CryptoDashboardGenerator : Behaviour
             24, true, White, TextAlign.Center, richText: true);
         AddTMP(Box("PromoSub", card, Center, Center, 0, 10, 300, 50), "Learn about different cryptocurrencies and\nearn them for free!",
             13, false, grayText, TextAlign.Center);
-        AddTMP(Put(MakePanel("EarnBtn", card, promoBtn), new(0.5f, 0), Center, 0, 60, 130, 42), "Earn Now", 14, true, White, TextAlign.Center);
+        var button = Put(MakePanel("EarnBtn", card, promoBtn), new(0.5f, 0), Center, 0, 60, 130, 42);
+        AddTMP(button, "Earn Now", 14, true, White, TextAlign.Center);
     }
 
     private static SceneObject MakeBox(string name, SceneObject parent) => new(name, parent.Transform);

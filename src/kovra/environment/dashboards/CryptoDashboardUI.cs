@@ -67,7 +67,8 @@ public sealed class CryptoDashboardUI : Behaviour
         Fill("LogoText", logo, "S", 14, true, TEXT_WHITE);
         foreach (var (i, (glyph, bottom)) in Navigation.Index())
         {
-            var icon = CreatePanel($"NavIcon_{i}", sidebar, 0.15f, bottom, 0.85f, bottom + 0.07f, i == 0 ? HexColor("#3A3A5A") : Color.Clear);
+            var color = i == 0 ? HexColor("#3A3A5A") : Color.Clear;
+            var icon = CreatePanel($"NavIcon_{i}", sidebar, 0.15f, bottom, 0.85f, bottom + 0.07f, color);
             if (i == 0) AddRoundedCorners(icon);
             Fill($"NavIco_{i}", icon, glyph, 16, false, i == 0 ? TEXT_WHITE : TEXT_GREY);
         }
