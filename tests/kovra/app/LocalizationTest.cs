@@ -38,11 +38,14 @@ public sealed class LocalizationTest
     public void What_has_an_English_text_has_a_Persian_one()
     {
         using var world = new TestWorld();
-        Assert.Empty(KeysOf("en.json").Except(KeysOf("fa.json")));
+        Assert.Empty(KeysOf("en.json").Where(IsEnglish).Except(KeysOf("fa.json")));
 
         static IEnumerable<string> KeysOf(string file) =>
             Resources.Shipped.LoadAll<string>(file)
                 .SelectMany(table => JsonSerializer.Deserialize<Dictionary<string, string>>(table.Resource!)!.Keys);
+
+        // A few texts of the program are Persian, and have only an English one beside them.
+        static bool IsEnglish(string text) => text.Any(char.IsAsciiLetter);
     }
 
     private static void Ship(TestWorld world, (string Path, string Text)[] files)

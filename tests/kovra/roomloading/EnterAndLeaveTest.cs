@@ -7,7 +7,7 @@ namespace Kovra.Tests.RoomLoading;
 
 public sealed class EnterAndLeaveTest
 {
-    private const string RoomWithManager = "objects: [{ name: Network, SimpleNetworkManager: {} }]";
+    private const string RoomWithManager = "objects: [{ template: RoomSession }]";
 
     [Fact]
     public void The_room_is_connected_one_frame_after_it_stands_and_leaving_ends_in_the_lobby_without_a_manager()

@@ -64,7 +64,7 @@ public sealed class CameraFollow : Behaviour
     {
         if (_player != null) NameText?.Text = _player.playerUsername;
         // Only the own cameras would show the own name, and a selfie as in a mirror.
-        Find<Canvas>()?.Enabled = _player is not { IsLocalPlayer: true };
+        if (_player is { IsLocalPlayer: true }) Find<Canvas>()?.Enabled = false;
         if (voiceChat != null) UpdateVoiceIndicator(IsSpeaking, voiceChat.IsMuted, force: false);
     }
 

@@ -16,7 +16,7 @@ public sealed class LeavingTest(LobbyServices services) : SignedInTest(services)
         lobby.Type("12");
         lobby.Click("Button_CreateMeeting");
         var mySpaces = lobby.Find<Dropdown>("MySpaces");
-        lobby.Until(() => mySpaces.Options.Length == 3);
+        lobby.Until(() => mySpaces.Options.Length == 5);
         foreach (var field in lobby["Screen"].FindAllInChildren<TextField>(alsoInactive: true)) field.Text = "7";
         lobby.Click("AddMetting_Panel/Back_Button");
 

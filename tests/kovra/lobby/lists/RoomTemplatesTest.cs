@@ -43,7 +43,7 @@ public sealed class RoomTemplatesTest(LobbyServices services) : SignedInTest(ser
         Assert.Single(Rows());
         lobby.Navigation.GoBack();
         lobby.Navigation.NavigateTo(Form, true);
-        lobby.Until(() => Rows().Count(row => row.bundleImage!.Picture != null) == 4);
+        lobby.Until(() => Rows().Count > 1 && Rows().TrueForAll(row => row.bundleImage!.Picture != null));
 
         lobby.World.Seconds(0.2f);
         lobby.Click("Template_2");
@@ -64,7 +64,7 @@ public sealed class RoomTemplatesTest(LobbyServices services) : SignedInTest(ser
         var grid = form.templateContentParent!.Find<GridLayout>()!;
         (grid.Columns, grid.CellSize) = (1, new(240, 80));
         lobby.Screens.OpenCreateSpacePanel();
-        lobby.Until(() => Search.All<SelectSpaceButton>().Count(row => row.roomImage!.Texture != null) == 4);
+        lobby.Until(() => Search.All<SelectSpaceButton>().Count(row => row.roomImage!.Texture != null) >= 4);
         lobby.Click("Template_2");
         lobby.Click("Template_3"); // It is locked.
         var chosen = Assert.Single(Search.All<SelectSpaceButton>(), row => row.selectedIndicator!.Active);

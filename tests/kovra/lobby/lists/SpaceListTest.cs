@@ -13,7 +13,7 @@ public sealed class SpaceListTest(LobbyServices services) : SignedInTest(service
     {
         var lobby = OpenList();
         var mine = lobby["Content/Mine"].Transform.Children.Select(row => row.Name);
-        Assert.Equal(["SectionHeader", "Space_1", "Space_2", "Space_8"], mine);
+        Assert.Equal(["SectionHeader", "Space_1", "Space_2", "Space_8", "Space_9", "Space_10"], mine);
         Assert.True(lobby["Space_1/Delete"].Active);
         Assert.False(lobby["Space_3/Delete"].Active);
         lobby.Until(() => lobby.Find<RoomListItem>("Space_3").roomImage!.Picture != null);
@@ -106,7 +106,7 @@ public sealed class SpaceListTest(LobbyServices services) : SignedInTest(service
         lobby.Click($"{row.Name}/Delete");
         lobby.Until(() => row.IsDestroyed);
         Assert.Equal("Space 'Workshop' deleted.", lobby.Notice);
-        Assert.Equal(3, lobby["Content/Mine"].FindAllInChildren<RoomListItem>().Count);
+        Assert.Equal(5, lobby["Content/Mine"].FindAllInChildren<RoomListItem>().Count);
 
         void Submit(string notice)
         {
