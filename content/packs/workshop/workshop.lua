@@ -69,6 +69,7 @@ local board = Find("Board"):FindChild("Sheet/Contents")
 local panel = Find("Task list"):FindChild("Panel/ManualContents")           -- these two copy the
 local clipboard = Find("ClipBoard"):FindChild("Sheet/ManualContents")       -- texts of the board
 local done = nil                      -- nothing is known yet
+local shownTap = 0
 
 local function write(row, mark, r, g, b)
   for _, label in ipairs { row:FindChild("Mark"), row:FindChild("Words") } do label:SetTextColor(r, g, b) end
@@ -79,6 +80,8 @@ local function switch(on)
   local generator = Find("Generator")
   if on then generator:Play() Find("Smoke"):PlayFX() else generator:Stop() Find("Smoke"):StopFX() end
 end
+
+-- Any guest can call these on the server, too, so they change nothing there that counts.
 
 function ShowTasks(count, answer)
   for number = 1, #tasks do
@@ -92,13 +95,14 @@ function ShowTasks(count, answer)
   for _, list in ipairs { board, panel, clipboard } do list:FindChild("Answers").active = count == 3 end
 
   if count == done then return end
+  TutorialVoices:Stop()               -- or a welcome would go on with a task that is done by now
   if done then TutorialVoices:Play(count + 1) else TutorialVoices:PlayWelcomeThenTask(count + 1) end
   if done == #tasks or count == #tasks then switch(count == #tasks) end
   done = count
 end
 
 function ShowTap(to)
-  fuelTap = to
+  shownTap = to
   Find("Needle"):SetLocalRot(0, 0, 120 - 240 * to)
   Find("Knob"):GetComp("XRZelkaKnob"):Call("ShowValue", to)
 end
@@ -127,8 +131,8 @@ end
 
 function Start()
   if not Network.isClient then return end
-  Find("Less"):OnClick(function() Network:SendCmd("CmdTurnTap", Max(0, fuelTap - 0.1)) end)
-  Find("More"):OnClick(function() Network:SendCmd("CmdTurnTap", Min(1, fuelTap + 0.1)) end)
+  Find("Less"):OnClick(function() Network:SendCmd("CmdTurnTap", Max(0, shownTap - 0.1)) end)
+  Find("More"):OnClick(function() Network:SendCmd("CmdTurnTap", Min(1, shownTap + 0.1)) end)
   Find("Knob"):AddListener("XRZelkaKnob", "onValueChange", function(to) Network:SendCmd("CmdTurnTap", to) end)
   Find("Start"):OnClick(function() Network:SendCmd("CmdStart") end)
   for _, list in ipairs { board, panel, clipboard } do

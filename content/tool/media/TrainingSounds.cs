@@ -13,7 +13,7 @@ internal static class TrainingSounds
     [
         ("say-welcome", "Welcome to the workshop! This little generator would love to run again. The board tells you how."),
         ("say-fuel", "Fetch the red fuel can from the workbench, and set it on the yellow tank."),
-        ("say-plug", "Well done! Now the spark plug. It lies on the shelf. Put it onto the engine."),
+        ("say-plug", "Well done! Now the spark plug. It lies among the flowers. Put it onto the engine."),
         ("say-tap", "Open the fuel tap, until the needle stands in the green."),
         ("say-oil", "Look at the oil glass. Does the oil reach the red mark?"),
         ("say-start", "All is ready. Press the start button!"),

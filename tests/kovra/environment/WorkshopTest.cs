@@ -83,13 +83,25 @@ public sealed class WorkshopTest
 
         PutInto(room, mina, "Fuel can", "Fuel place");
         PutInto(room, mina, "Spark plug", "Plug place");
-        mina.Person.Run("Network:SendCmd('CmdStart')");
+        mina.Person.Run("Network:SendCmd('ShowTap', 5) Network:SendCmd('CmdStart')");
         room.Seconds(0.3f);
         Assert.Equal(5, DoneFor(mina.Person));
         mina.Take();
         room.Seconds(0.3f);
         Assert.Equal(1, DoneFor(mina.Person));
         Assert.False(mina.Person.Find<SoundSource>("Generator").IsPlaying);
+    }
+
+    [Fact]
+    public void A_task_that_others_do_during_the_welcome_is_not_spoken_after_it()
+    {
+        using var room = Open();
+        var mina = room.Enter();
+        room.Until(() => mina.Find<SoundSource>("Voice-over").IsPlaying);
+        mina.Run("ShowTasks(1, '')");
+        room.Seconds(20);
+        Assert.True(room.Logged("Playing task 2"));
+        Assert.False(room.Logged("Playing task 1"));
     }
 
     private static TestRoom Open()
