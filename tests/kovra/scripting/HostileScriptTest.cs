@@ -230,6 +230,7 @@ public sealed class HostileScriptTest
             Assert.Single(peer.Do(() => Search.All<Unmarked>()));
             Assert.Single(peer.Do(() => Search.All<LuaEngine>()));
         }
+        Assert.Contains("cannot be hidden", mina.Run("player:Hide()"));
         room.Seconds(0.2f);
         Assert.True(mina.IsIn);
     }

@@ -99,6 +99,14 @@ public sealed class RoomReach(Scene home)
         thing.Destroy(delay);
     }
 
+    /// <summary>Anything can be hidden but the own player: the user's eyes hang below it, and the tablet with the way out.</summary>
+    public void SetActive(SceneObject thing, bool active)
+    {
+        if (!active && NetworkClient.LocalPlayer is { } own && own.Transform.IsBelow(thing.Transform))
+            throw new InvalidOperationException("the own player cannot be hidden by a script");
+        thing.ActiveSelf = active;
+    }
+
     public void SetParent(SceneObject thing, SceneObject? parent, bool keepWorldPose)
     {
         RequireWhole(thing, "given another parent");

@@ -19,7 +19,7 @@ public sealed partial class LuaSceneObjectProxy(Interpreter script, SceneObject?
     public string name { get => Live.Name; set => Live.Name = value; }
     public string tag { get => Live.Tag; set => Live.Tag = value; }
     public int layer { get => Live.Layer; set => Live.Layer = value; }
-    public bool active { get => Live.ActiveSelf; set => Live.ActiveSelf = value; }
+    public bool active { get => Live.ActiveSelf; set => Script.Room.SetActive(Live, value); }
     public bool activeGlobal => Live.Active;
 
     internal SceneObject? LiveObject => go.OrNone();
