@@ -2,10 +2,13 @@ using Kovra.Engine;
 using Kovra.Scripting;
 
 /// <summary>Tells the functions that scripts left on an object of its contacts: one function for each kind of contact.</summary>
-public sealed class LuaCollisionHandler : Behaviour
+public sealed class LuaCollisionHandler : Behaviour, IPoolable
 {
     internal ScriptCallback? onTrigEnter, onTrigStay, onTrigExit, onColEnter, onColStay, onColExit;
     internal ScriptCallback? onTrigEnter2D, onTrigStay2D, onTrigExit2D, onColEnter2D, onColStay2D, onColExit2D;
+
+    // The script asked about this person, not about whoever has the copy next.
+    void IPoolable.OnReturnedToPool() => DestroyNow();
 
     protected override void OnTriggerEntered(Collider other) =>
         Invoke(other is Collider2D ? onTrigEnter2D : onTrigEnter, other.SceneObject);

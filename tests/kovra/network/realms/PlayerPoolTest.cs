@@ -96,6 +96,19 @@ public class PlayerPoolTest
         Assert.Equal("Mina", TagOf(mina.SeenBy(jonas)));
     }
 
+    [Fact]
+    public void The_contacts_that_a_script_asked_for_end_with_the_person()
+    {
+        using var room = new TestRoom(scene: AddRealms);
+        var (mina, jonas) = (room.Enter("Mina"), room.Enter("Jonas"));
+        var copy = mina.SeenBy(jonas);
+        jonas.Do(() => copy.SceneObject.Add<LuaCollisionHandler>());
+        Go(room, mina, First);
+        Go(room, mina, Outside);
+        Assert.Same(copy, mina.SeenBy(jonas));
+        Assert.Null(copy.Find<LuaCollisionHandler>());
+    }
+
     private static byte[] Model() => File.ReadAllBytes(
         ShippedContent.Folders("resources").Select(folder => Path.Combine(folder, "people", "person-2.glb")).First(File.Exists));
 
