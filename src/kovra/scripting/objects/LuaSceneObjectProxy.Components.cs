@@ -50,6 +50,7 @@ public sealed partial class LuaSceneObjectProxy
             Script.Log.Warning($"Component '{componentName}' not found on '{name}'");
             return LuaValue.Nil;
         }
+        PayForTexts(args);
         foreach (var method in MethodsOf(component, methodName).Where(method => method.Parameters.Count == args.Length))
         {
             object? result;
@@ -78,6 +79,7 @@ public sealed partial class LuaSceneObjectProxy
             Script.Log.Error("Cannot call method: SceneEntity is null");
             return;
         }
+        PayForTexts(args);
         foreach (var component in Live.Components)
         {
             if (MethodsOf(component, methodName).FirstOrDefault(method => method.Takes(args.Length)) is not { } found) continue;
@@ -106,6 +108,13 @@ public sealed partial class LuaSceneObjectProxy
     /// <summary>Also one whose short name stands for another kind.</summary>
     private Component? FindComponentLoosely(string typeName) => FindComponent(typeName)
         ?? Live.Components.FirstOrDefault(component => component.GetType().Name == typeName && ScriptAccess.Of(component).IsOpen);
+
+    /// <summary>Outside of what catches failures: it may end the scripts.</summary>
+    private void PayForTexts(LuaValue[] args)
+    {
+        foreach (var arg in args)
+            if (arg.Type == LuaValueType.String) Script.Budget.SpendOnText(arg.Read<string>().Length);
+    }
 
     private void InvalidateCompCache() => Script.ComponentTablesOf(Live).Clear();
 }

@@ -23,7 +23,7 @@ public sealed partial class LuaSceneObjectProxy
     public bool raycastTarget { get => UiImage?.TakesPointers ?? false; set => UiImage?.TakesPointers = value; }
 
     public string inputText { get => UiField?.Text ?? ""; set => UiField?.Text = Paid(value); }
-    public string inputPlaceholder { get => UiField?.Placeholder ?? ""; set => UiField?.Placeholder = value; }
+    public string inputPlaceholder { get => UiField?.Placeholder ?? ""; set => UiField?.Placeholder = Paid(value); }
     public bool inputInteractable { get => UiField?.Interactable ?? false; set => UiField?.Interactable = value; }
     public int inputCharLimit { get => UiField?.Limit ?? 0; set => UiField?.Limit = value; }
     public bool inputReadOnly { get => UiField?.ReadOnly ?? false; set => UiField?.ReadOnly = value; }
