@@ -127,6 +127,13 @@ public sealed class VolumetricLight : VolumeEffect
             : new Bounds(new Vector3(0, length / 2, 0), new Vector3(radius, length / 2, radius));
     }
 
+    protected override void OnCreated()
+    {
+        // The mesh is made once, and must be a ball from the start if the lamp shines all around.
+        if (syncFromLight) SyncFromLight();
+        base.OnCreated();
+    }
+
     protected override void Tick()
     {
         if (syncFromLight) SyncFromLight();

@@ -30,7 +30,9 @@ public sealed class VolumesTest
         world.Frames();
         Assert.Equal((shape, length, 0.7f, lamp.Color), (beam.shape, beam.length, beam.intensity, beam.color));
         Assert.Equal(radius, beam.radius, 0.001f);
-        Assert.Equal(radius, beam.Find<MeshRenderer>()!.SharedMaterial!.GetFloat("_Radius"), 0.001f);
+        var shown = beam.Find<MeshRenderer>()!;
+        Assert.Equal(radius, shown.SharedMaterial!.GetFloat("_Radius"), 0.001f);
+        Assert.Equal(type == LightType.Point ? "VolumetricSphere" : "VolumetricCone", shown.Mesh!.Name);
     }
 
     [Fact]
