@@ -122,11 +122,13 @@ public sealed class CinematicCameraSequencer : Behaviour
 
     private IEnumerator<Wait> RunShot(int index, Camera camera, CinematicArcCamera? arc, WalkthroughCamera? walk)
     {
+        var shot = shots[index];
         _index = index;
         ActivateOnly(camera);
         onShotStarted.Invoke(index);
         ShotStarted?.Invoke(index, camera);
-        if (!_running) yield break; // A listener has stopped it.
+        if (!_running) yield break; // A listener has stopped it,
+        (arc, walk) = (arc.OrNone(), walk.OrNone()); // or removed the camera.
         Note($"Playing shot {index}: '{camera.Name}'");
 
         var isFinished = false;
@@ -140,8 +142,8 @@ public sealed class CinematicCameraSequencer : Behaviour
             if (arc == null) yield return Wait.Frame;
         }
 
-        var (shot, elapsed) = (shots[index], 0f);
-        while (!isFinished && (arc is { IsPlaying: true } || walk is { IsPlaying: true }))
+        var elapsed = 0f;
+        while (!isFinished && (IsPlaying(arc) || IsPlaying(walk)))
         {
             elapsed += Time.Delta;
             if (shot.maxDuration > 0 && elapsed >= shot.maxDuration) break;
@@ -154,6 +156,9 @@ public sealed class CinematicCameraSequencer : Behaviour
         ShotFinished?.Invoke(index, camera);
         if (shot.delayAfter > 0) yield return Wait.Seconds(shot.delayAfter);
     }
+
+    /// <summary>A camera that somebody removes on its way will never arrive.</summary>
+    private static bool IsPlaying(CameraShot? motion) => motion.Exists() && motion.IsPlaying;
 
     private static void Begin(CameraShot motion, Action finish)
     {

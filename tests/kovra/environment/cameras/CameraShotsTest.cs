@@ -73,6 +73,24 @@ public sealed class CameraShotsTest : IDisposable
         Assert.True(second.Enabled);
     }
 
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void A_camera_that_is_removed_does_not_hold_up_the_sequence(bool atItsStart)
+    {
+        var (first, second) = (Shot("First", 20), Shot("Second", 20));
+        var film = Film(first, second);
+        film.ShotStarted += (index, camera) =>
+        {
+            if (atItsStart && index == 0) camera.SceneObject.DestroyNow();
+        };
+        film.Play();
+        _test.Seconds(0.2f);
+        if (!atItsStart) first.SceneObject.DestroyNow();
+        _test.Frames(2);
+        Assert.Equal((1, true), (film.CurrentShotIndex, second.Enabled));
+    }
+
     [Fact]
     public void Shots_that_last_no_time_do_not_hold_the_frame()
     {
