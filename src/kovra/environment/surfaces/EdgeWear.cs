@@ -14,13 +14,13 @@ internal sealed class EdgeWear
 
     private readonly int _vertices;
     private readonly Dictionary<ulong, List<Vector3>> _normals = [];
-    private readonly List<int>[] _neighbours;
+
+    /// <summary>Those of faces without a normal, too. One list for all: a hundred thousand edges may meet in one vertex.</summary>
+    private readonly HashSet<ulong> _edges = [];
 
     public EdgeWear(Mesh mesh)
     {
         _vertices = mesh.Positions.Length;
-        _neighbours = new List<int>[_vertices];
-        for (var i = 0; i < _vertices; i++) _neighbours[i] = [];
         foreach (var part in mesh.Triangles)
             for (var i = 0; i + 2 < part.Length; i += 3) Add(mesh.Positions, part[i], part[i + 1], part[i + 2]);
     }
@@ -33,40 +33,42 @@ internal sealed class EdgeWear
         var masks = new float[_vertices];
         var threshold = MathF.Cos(sharpDegrees * Rotation.ToRadians);
         foreach (var (edge, normals) in _normals)
-            if (IsSharp(normals, threshold)) masks[(int)(edge >> 32)] = masks[(int)(uint)edge] = 1;
-
-        spreadStrength = Math.Clamp(spreadStrength, 0, 1);
-        for (var step = 0; step < Math.Min(spreadSteps, MostSteps); step++)
         {
-            var next = new float[_vertices];
-            for (var i = 0; i < _vertices; i++)
-            {
-                var most = masks[i];
-                foreach (var neighbour in _neighbours[i]) most = MathF.Max(most, masks[neighbour]);
-                next[i] = masks[i] + (most - masks[i]) * spreadStrength;
-            }
-            masks = next;
+            if (!IsSharp(normals, threshold)) continue;
+            var (one, other) = EndsOf(edge);
+            masks[one] = masks[other] = 1;
         }
+        spreadStrength = Math.Clamp(spreadStrength, 0, 1);
+        for (var step = 0; step < Math.Min(spreadSteps, MostSteps); step++) Spread(masks, spreadStrength);
         return masks;
+    }
+
+    private static (int, int) EndsOf(ulong edge) => ((int)(edge >> 32), (int)(uint)edge);
+
+    /// <summary>Each vertex takes a share of the most worn one around it, as that was before.</summary>
+    private void Spread(float[] masks, float share)
+    {
+        var most = masks.ToArray();
+        foreach (var edge in _edges)
+        {
+            var (one, other) = EndsOf(edge);
+            most[one] = MathF.Max(most[one], masks[other]);
+            most[other] = MathF.Max(most[other], masks[one]);
+        }
+        for (var i = 0; i < masks.Length; i++) masks[i] += (most[i] - masks[i]) * share;
     }
 
     private void Add(Vector3[] positions, int a, int b, int c)
     {
-        Link(a, b);
-        Link(b, c);
-        Link(c, a);
+        _edges.Add(EdgeKey(a, b));
+        _edges.Add(EdgeKey(b, c));
+        _edges.Add(EdgeKey(c, a));
         var normal = Vector3.Cross(positions[b] - positions[a], positions[c] - positions[a]);
         if (normal.Length() < SmallestFace) return;
         normal = Vector3.Normalize(normal);
         Register(a, b, normal);
         Register(b, c, normal);
         Register(c, a, normal);
-    }
-
-    private void Link(int one, int other)
-    {
-        if (!_neighbours[one].Contains(other)) _neighbours[one].Add(other);
-        if (!_neighbours[other].Contains(one)) _neighbours[other].Add(one);
     }
 
     private void Register(int one, int other, Vector3 normal)
