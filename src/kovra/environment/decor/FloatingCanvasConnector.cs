@@ -7,6 +7,9 @@ public sealed class FloatingCanvasConnector : Behaviour
 {
     private const float Bow = 0.3f, EndOpacity = 0.7f;
 
+    /// <summary>A downloaded room may ask for any number, and each is worked out in every frame.</summary>
+    private const int MostSegments = 200;
+
     public Transform? anchor;
     public Canvas? targetCanvas;
     public LineRenderer? lineRenderer;
@@ -37,7 +40,7 @@ public sealed class FloatingCanvasConnector : Behaviour
     protected override void OnStarted()
     {
         if (!lineRenderer.Exists()) lineRenderer = SceneObject.Add<LineRenderer>();
-        lineRenderer.PointCount = lineSegments;
+        lineRenderer.PointCount = Math.Clamp(lineSegments, 2, MostSegments);
         lineRenderer.SetWidth(lineWidth, lineWidth / 2);
         lineRenderer.InWorld = true;
         lineMaterial = new Material(Shaders.Sprite).SetKeyword("_EMISSION", true).SetColor("_EmissionColor", startColor * 2);

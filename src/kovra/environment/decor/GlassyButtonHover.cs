@@ -31,6 +31,9 @@ public sealed class GlassyButtonHover : Behaviour, IHoverable, IClickable
         Show(baseColor);
     }
 
+    // A click that closes the panel ends the flash as well, and the button would still be bright when the panel opens again.
+    protected override void OnDisabled() => Show(baseColor);
+
     private IEnumerator<Wait> Flash()
     {
         Show(clickColor);

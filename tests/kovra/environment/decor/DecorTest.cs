@@ -44,5 +44,24 @@ public sealed class DecorTest
             world.Seconds(0.2f);
             Assert.Equal(button.baseColor, image.Color);
         }
+
+        // The click closes the panel, which opens again later.
+        button.OnPointerClick(null!);
+        button.SceneObject.ActiveSelf = false;
+        world.Frames();
+        button.SceneObject.ActiveSelf = true;
+        world.Seconds(0.2f);
+        Assert.Equal(button.baseColor, image.Color);
+    }
+
+    [Theory]
+    [InlineData(int.MaxValue)]
+    [InlineData(-1)]
+    public void A_room_cannot_ask_for_a_line_without_end_or_of_no_points(int segments)
+    {
+        using var world = new TestWorld();
+        var connector = new SceneObject("Connector").Add<FloatingCanvasConnector>(connector => connector.lineSegments = segments);
+        world.Frames(2);
+        Assert.InRange(connector.lineRenderer!.PointCount, 2, 1000);
     }
 }
