@@ -47,4 +47,21 @@ public class ReturningTest
             Near.Equal(Things.Start, mina.Box().Position);
         }
     }
+
+    [Fact]
+    public void What_was_switched_off_while_it_waited_comes_home_once_it_is_back()
+    {
+        using var room = new TestRoom(scene: () => Things.AddBox("Returning").Find<SnapToPosition>()!.delayBeforeReturn = 2);
+        room.Enter();
+        var box = room.Server.Box();
+        box.Find<RigidBody>()!.Velocity = Vector3.UnitX * 3;
+        room.Seconds(1);
+        foreach (var isOn in new[] { false, true })
+        {
+            room.Server.Do(() => { box.SceneObject.ActiveSelf = isOn; });
+            room.Seconds(0.5f);
+        }
+        room.Seconds(4);
+        Near.Equal(Things.Start, box.Position);
+    }
 }

@@ -34,6 +34,9 @@ public sealed partial class SnapToPosition : NetworkComponent, IGripListener
     private SharedBody Body => Find<SharedBody>()!;
     private float MetresAway => Vector3.Distance(Transform.LocalPosition, startLocalPosition);
 
+    /// <summary>Not while the wait has ended unheard, because the thing was switched off meanwhile.</summary>
+    private bool IsReturnDue => returnRoutine is { HasEnded: false };
+
     [Command(FromAnyone = true)] public partial void CmdStartReturn();
     [Command(FromAnyone = true)] public partial void CmdCancelReturn();
     [ClientCall] public partial void RpcSnapBack();
@@ -68,7 +71,7 @@ public sealed partial class SnapToPosition : NetworkComponent, IGripListener
     protected override void Tick()
     {
         if (isReturning) Glide();
-        else if (returnsWhenKnocked && IsServer && returnRoutine == null && Owner == null && MetresAway > KnockedMetres) StartReturn();
+        else if (returnsWhenKnocked && IsServer && !IsReturnDue && Owner == null && MetresAway > KnockedMetres) StartReturn();
     }
 
     private void RunCmdStartReturn()
