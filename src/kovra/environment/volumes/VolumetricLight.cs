@@ -64,7 +64,8 @@ public sealed class VolumetricLight : VolumeEffect
     {
         if (!sourceLight.Exists()) return;
         color = sourceLight.Color;
-        intensity = sourceLight.Intensity * IntensityOfLight;
+        // Whoever switches the lamp off does not know of its beam.
+        intensity = sourceLight.IsActive ? sourceLight.Intensity * IntensityOfLight : 0;
         switch (sourceLight.Type)
         {
             case LightType.Point:

@@ -33,6 +33,10 @@ public sealed class VolumesTest
         var shown = beam.Find<MeshRenderer>()!;
         Assert.Equal(radius, shown.SharedMaterial!.GetFloat("_Radius"), 0.001f);
         Assert.Equal(type == LightType.Point ? "VolumetricSphere" : "VolumetricCone", shown.Mesh!.Name);
+
+        lamp.Enabled = false;
+        world.Frames();
+        Assert.Equal(0, beam.intensity);
     }
 
     [Fact]
