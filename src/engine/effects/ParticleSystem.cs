@@ -42,7 +42,9 @@ public sealed class ParticleSystem : Renderer
 
     /// <summary>So many at once, each time the duration begins.</summary>
     public int Burst { get; set; }
-    public int MostParticles { get; set; } = 1000;
+
+    /// <summary>Up to 20,000, since a downloaded room may ask for any number.</summary>
+    public int MostParticles { get; set => field = Math.Clamp(value, 0, 20_000); } = 1000;
 
     public ParticleShape Shape { get; set; } = ParticleShape.Cone;
 

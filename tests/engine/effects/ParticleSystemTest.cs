@@ -29,6 +29,15 @@ public sealed class ParticleSystemTest : IDisposable
     }
 
     [Fact]
+    public void Whatever_a_room_asks_for_there_are_not_too_many()
+    {
+        var bomb = new SceneObject("Bomb").Add<ParticleSystem>(system =>
+            (system.MostParticles, system.Burst, system.PerSecond) = (int.MaxValue, int.MaxValue, float.MaxValue));
+        _test.Frames(3);
+        Assert.InRange(bomb.Count, 1, 20_000);
+    }
+
+    [Fact]
     public void A_burst_comes_once_or_with_every_round_and_takes_others_along()
     {
         static void Once(ParticleSystem system)
