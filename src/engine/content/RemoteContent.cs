@@ -39,14 +39,16 @@ public sealed class RemoteContent : IDisposable
         Begin<bool>(_ => Task.Run(() => Caches.Current.IsValid ? true : throw BundleStore.NoFolder(Caches.Current)));
 
     /// <summary>Takes the place of what was loaded from the same web address before.</summary>
-    public ContentOperation<ContentCatalog> LoadCatalog(string address) => Begin<ContentCatalog>(async operation =>
-    {
-        var catalog = await Read(address, operation.Cancellation);
-        var place = _catalogs.FindIndex(known => known.Id == catalog.Id);
-        if (place < 0) _catalogs.Add(catalog);
-        else _catalogs[place] = catalog;
-        return catalog;
-    });
+    /// <param name="timeLimit">30 s without one.</param>
+    public ContentOperation<ContentCatalog> LoadCatalog(string address, TimeSpan? timeLimit = null) =>
+        Begin<ContentCatalog>(async operation =>
+        {
+            var catalog = await Read(address, operation.Cancellation, timeLimit);
+            var place = _catalogs.FindIndex(known => known.Id == catalog.Id);
+            if (place < 0) _catalogs.Add(catalog);
+            else _catalogs[place] = catalog;
+            return catalog;
+        });
 
     /// <summary>The catalogs that have changed on the web. Load those again.</summary>
     public ContentOperation<string[]> CheckForUpdates() => Begin<string[]>(async operation =>
@@ -192,9 +194,9 @@ public sealed class RemoteContent : IDisposable
     private static T LoadOrFail<T>(Resources resources, string file) where T : class =>
         resources.Load(typeof(T), file, out var problem) is T asset && problem == null ? asset : throw new InvalidDataException(problem);
 
-    private async Task<ContentCatalog> Read(string address, CancellationToken cancellation)
+    private async Task<ContentCatalog> Read(string address, CancellationToken cancellation, TimeSpan? timeLimit = null)
     {
-        var transfer = Send(new HttpRequest("GET", address));
+        var transfer = Send(new HttpRequest("GET", address) { TimeLimit = timeLimit ?? TimeSpan.FromSeconds(30) });
         using var cancelling = cancellation.Register(transfer.Cancel);
         var answer = await transfer;
         if (!answer.Succeeded) throw new IOException(answer.Error, answer.Failure);

@@ -28,6 +28,12 @@ public sealed partial class AddressableSceneLoader
             if (returns != _returns) return;
             LogVerbose($"Download and load: '{sceneAddress}'");
             BeginDownloadPhase();
+            StartRoutine(DownloadNewest());
+        }
+
+        IEnumerator<Wait> DownloadNewest()
+        {
+            yield return Wait.For(RenewCatalogs());
             DownloadScene(sceneAddress, () => LoadScene(sceneAddress, mode, activateOnLoad, onComplete, onError), onError);
         }
     }

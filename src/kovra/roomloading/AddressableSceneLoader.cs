@@ -11,6 +11,9 @@ public sealed partial class AddressableSceneLoader : Behaviour
 
     private const string Prefix = "[Addressables] ";
 
+    /// <summary>A room that is on this device already should not wait long for a service that is silent.</summary>
+    private static readonly TimeSpan LongestRenewal = TimeSpan.FromSeconds(5);
+
     /// <summary>
     /// Where the catalog is, with "{0}" for the platform. One that begins with "/" lies on the content service of the launch
     /// settings. Empty: no catalog is fetched, unless a caller names one.
@@ -163,6 +166,19 @@ public sealed partial class AddressableSceneLoader : Behaviour
                 """);
             CompleteInitialize(message, onComplete, onError);
         });
+    }
+
+    /// <summary>
+    /// The program may run for days, and rooms are built anew meanwhile: the service then lacks the old bundles, and the room's
+    /// server has the new ones. Without an answer, the catalogs that are known have to do.
+    /// </summary>
+    private static IEnumerator<Wait> RenewCatalogs()
+    {
+        foreach (var catalog in Content.Catalogs.ToArray())
+        {
+            var load = Content.LoadCatalog(catalog.Id, LongestRenewal);
+            while (!load.IsDone) yield return Wait.Frame;
+        }
     }
 
     /// <summary>Whichever initialisation ends first answers the queue, and each answers its own caller.</summary>

@@ -39,6 +39,23 @@ public sealed class DownloadTest
         Assert.Null(test.Join(Yard));
     }
 
+    [Fact]
+    public void A_room_that_was_built_anew_while_the_program_runs_is_the_one_that_is_entered_next()
+    {
+        using var test = new LoaderWorld();
+        Assert.Null(test.Join(Hall));
+        Assert.Null(test.Leave());
+        test.Catalog.AddBundle("hall", ("hall.scene.yaml", "objects: [{ name: Stage }]")).Publish();
+
+        test.Catalog.Service.Trouble(new { path = "/Android/catalog.json", status = 503 });
+        Assert.Null(test.Join(Hall));
+        Assert.NotNull(Search.ByName("Floor"));
+
+        Assert.Null(test.Leave());
+        Assert.Null(test.Join(Hall));
+        Assert.NotNull(Search.ByName("Stage"));
+    }
+
     [Theory, InlineData(true), InlineData(false)]
     public void A_bundle_that_is_wrong_once_is_repaired_and_the_room_joined(bool oneAtATime)
     {
