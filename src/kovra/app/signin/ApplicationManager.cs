@@ -12,7 +12,9 @@ public sealed class ApplicationManager : Behaviour
     public List<SceneObject> busyMarks = [];
 
     private readonly CancellationTokenSource _gone = new();
-    private bool _isLoadingSpaces;
+
+    /// <summary>Asks whether the user still waits for the spaces. Who went elsewhere may ask for them again.</summary>
+    private Func<bool>? _isLoadingSpaces;
     private int _stepsUnderWay;
 
     private static KovraApiManager Api => KovraApiManager.Instance;
@@ -190,19 +192,22 @@ public sealed class ApplicationManager : Behaviour
     private async Task OpenRoomList()
     {
         // A second click would lay the panel on top of itself.
-        if (_isLoadingSpaces) return;
-        _isLoadingSpaces = true;
+        if (_isLoadingSpaces?.Invoke() == true) return;
+        var isStillHere = NavigationManager.WatchPanel();
+        _isLoadingSpaces = isStillHere;
         try
         {
             Log.Info("[ApplicationManager] Loading spaces...");
-            var isStillHere = NavigationManager.WatchPanel();
             var catalog = await Here(Api.LoadAllSpacesAsync(_gone.Token));
             Log.Info("[ApplicationManager] Spaces loaded.");
             if (!isStillHere()) return;
             Screens.LoadRoomButtons(catalog);
             Navigation.NavigateTo("RoomList_Panel", true);
         }
-        finally { _isLoadingSpaces = false; }
+        finally
+        {
+            if (_isLoadingSpaces == isStillHere) _isLoadingSpaces = null;
+        }
     }
 
     // ---- for all of them ----

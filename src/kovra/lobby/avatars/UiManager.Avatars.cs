@@ -34,7 +34,8 @@ public sealed partial class UiManager
 
     public async Task OpenAvatarPanelAsync(bool returnToPreviousPanelOnConfirm)
     {
-        if (_isOpeningAvatarPanel) return;
+        // Who went back or signed out meanwhile is let in again, and finds the rows that are already on their way.
+        if (_isOpeningAvatarPanel && NavigationManager.Instance?.CurrentPanel == avatarPanelName) return;
         _returnToPreviousPanelAfterAvatarSelect = returnToPreviousPanelOnConfirm;
         if (!returnToPreviousPanelOnConfirm) NavigationManager.Instance?.ClearStack();
         NavigationManager.Instance?.NavigateTo(avatarPanelName, returnToPreviousPanelOnConfirm);

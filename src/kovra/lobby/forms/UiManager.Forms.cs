@@ -6,7 +6,8 @@ public sealed partial class UiManager
     public string createSpacePanelName = "AddRoomSpace_Panel";
     public string createMeetingPanelName = "AddMetting_Panel";
 
-    private bool _isPreloadingCreatePanel;
+    /// <summary>Asks whether the user still waits for a form. Who went elsewhere may ask for one again.</summary>
+    private Func<bool>? _isPreloadingCreatePanel;
 
     public async void OpenCreateSpacePanel() => await OpenCreatePanelWithPreloadAsync(createSpacePanelName, roomListStatusText);
 
@@ -15,9 +16,10 @@ public sealed partial class UiManager
     /// <summary>Gets the room templates and their pictures first, so that the form opens complete.</summary>
     public async Task OpenCreatePanelWithPreloadAsync(string panelName, Label? statusText = null)
     {
-        if (_isPreloadingCreatePanel || NavigationManager.Instance is not { } navigation || navigation.CurrentPanel == panelName) return;
+        if (_isPreloadingCreatePanel?.Invoke() == true) return;
+        if (NavigationManager.Instance is not { } navigation || navigation.CurrentPanel == panelName) return;
         var isStillHere = NavigationManager.WatchPanel();
-        _isPreloadingCreatePanel = true;
+        _isPreloadingCreatePanel = isStillHere;
         statusText?.ShowStatus(Texts.Of("Loading the rooms..."));
         try
         {
@@ -26,7 +28,7 @@ public sealed partial class UiManager
         }
         finally
         {
-            _isPreloadingCreatePanel = false;
+            if (_isPreloadingCreatePanel == isStillHere) _isPreloadingCreatePanel = null;
             statusText.OrNone()?.ShowStatus("");
         }
     }

@@ -12,7 +12,8 @@ public sealed partial class UiManager
     /// <summary>The boxes that show the host the code of a new meeting.</summary>
     public MeetingCodeInput? newMeetingCode;
 
-    private bool _isJoiningMeeting;
+    /// <summary>Asks whether the user still waits for a meeting. Who went elsewhere may try another code.</summary>
+    private Func<bool>? _isJoiningMeeting;
 
     public void OnDashboardToMeetingListClicked() => OpenMeetingCodePanel();
 
@@ -38,17 +39,17 @@ public sealed partial class UiManager
 
     public async Task JoinMeetingByCodeAsync(string? code)
     {
-        if (_isJoiningMeeting) return;
+        if (_isJoiningMeeting?.Invoke() == true) return;
         if (string.IsNullOrWhiteSpace(code))
         {
             Notice.Show("Please enter a meeting code.");
             return;
         }
-        _isJoiningMeeting = true;
+        var isStillHere = NavigationManager.WatchPanel();
+        _isJoiningMeeting = isStillHere;
         try
         {
             joinMeetingStatusText?.ShowStatus(Texts.Of("Looking for the meeting..."));
-            var isStillHere = NavigationManager.WatchPanel();
             var meeting = await KovraApiManager.Instance.GetMeetingByCodeAsync(Digits.ToLatin(code.Trim()));
             if (!this.Exists()) return;
             joinMeetingStatusText?.ShowStatus("");
@@ -60,7 +61,10 @@ public sealed partial class UiManager
                 meetingCodeInput?.Clear();
             }
         }
-        finally { _isJoiningMeeting = false; }
+        finally
+        {
+            if (_isJoiningMeeting == isStillHere) _isJoiningMeeting = null;
+        }
     }
 
     public async Task JoinMeetingAsync(Meeting? meeting)

@@ -52,6 +52,36 @@ public sealed class LeavingTest(LobbyServices services) : SignedInTest(services)
         Assert.Equal(("Lobby_Windows", 7777), (World.Current.Scenes.Active.Name, (int)ClientSessionManager.ScenePort));
     }
 
+    [Theory]
+    [InlineData("getSpace", "Dashboard_Panel", "Spaces_Button", "RoomList_Panel")]
+    [InlineData("getAvatarUrls", "Dashboard_Panel", "Avatar_Button", "AvatartSelection_Panel")]
+    [InlineData("getAssetBundleRooms", "JoinMeeting_Panel", "Button_CreateMeeting", "AddMetting_Panel")]
+    public void Who_went_elsewhere_while_a_panel_was_on_its_way_can_ask_for_it_again(string slow, string from, string button, string panel)
+    {
+        var lobby = SignIn();
+        Services.Backend.Trouble(new { path = $"/api/v1/{slow}", delay = 3 });
+        for (var visit = 0; visit < 2; visit++)
+        {
+            lobby.Navigation.NavigateTo(from, true);
+            lobby.Frames(2);
+            lobby.Click(button);
+        }
+        lobby.Until(() => lobby.Panel == panel);
+    }
+
+    [Fact]
+    public void A_lookup_that_was_left_does_not_hold_up_the_next_one()
+    {
+        var lobby = SignIn();
+        Services.Backend.Trouble(new { path = "/api/v1/getMeetingByCode", delay = 3 });
+        for (var visit = 0; visit < 2; visit++)
+        {
+            lobby.Navigation.NavigateTo("JoinMeeting_Panel", true);
+            _ = lobby.Screens.JoinMeetingByCodeAsync("246810");
+        }
+        lobby.Until(() => Search.ByName("Tree") != null);
+    }
+
     [Fact]
     public void An_avatar_that_is_saved_after_the_logout_is_not_kept_on_the_device()
     {
