@@ -1,3 +1,4 @@
+using System.IO.Compression;
 using System.Net;
 using System.Net.Http.Headers;
 using Kovra.Engine;
@@ -83,6 +84,20 @@ public sealed class RemoteContentTest : IDisposable
         LoadCatalog();
         Assert.Contains("CRC Mismatch", _test.FailureOf(Content.Download("rooms/hall")).Message);
         Assert.Empty(Directory.GetFiles(Content.Caches.Current.Path));
+    }
+
+    [Fact]
+    public void A_small_bundle_cannot_unpack_to_more_than_a_device_can_hold()
+    {
+        var path = Path.Combine(_catalog.Folder, "zeros.bundle");
+        using (var archive = new ZipArchive(File.Create(path), ZipArchiveMode.Create))
+        using (var file = archive.CreateEntry("zeros.txt", CompressionLevel.Fastest).Open())
+        {
+            var megabyte = new byte[1 << 20];
+            for (var i = 0; i < 300; i++) file.Write(megabyte);
+        }
+        using var bundle = new Bundle(path, checksum: null);
+        Assert.Throws<InvalidDataException>(() => bundle.Open("zeros.txt"));
     }
 
     [Fact]

@@ -10,6 +10,9 @@ namespace Kovra.Engine;
 /// </summary>
 public sealed class Bundle : IAssetSource, IDisposable
 {
+    /// <summary>In bytes. A bundle of a few kilobytes can unpack to gigabytes, and whoever enters a room takes it as it is.</summary>
+    private const long LargestFile = 256 << 20;
+
     private readonly SafeFileHandle _file;
     private readonly long _length;
     private readonly HashSet<string> _names;
@@ -42,6 +45,8 @@ public sealed class Bundle : IAssetSource, IDisposable
     {
         using var archive = OpenArchive();
         var entry = archive.GetEntry(file)!;
+        if (entry.Length > LargestFile)
+            throw new InvalidDataException($"It unpacks to {entry.Length >> 20} MB, and the limit is {LargestFile >> 20} MB.");
         using var packed = entry.Open();
         var content = new MemoryStream((int)entry.Length);
         packed.CopyTo(content);
