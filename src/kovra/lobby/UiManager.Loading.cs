@@ -38,7 +38,6 @@ public sealed partial class UiManager
         txtLoading?.Text = $"{(int)MathF.Round(progress * 100)}%";
     }
 
-    /// <summary>Errors are not followed here: whoever began a join hides the panel when it fails.</summary>
     private void SubscribeAddressableEvents()
     {
         UnsubscribeAddressableEvents();
@@ -51,6 +50,8 @@ public sealed partial class UiManager
         _loaderEvents.To(loader.OnSceneLoadProgress, UpdateLoadingProgress);
         _loaderEvents.To(loader.OnDownloadCompleted, _ => UpdateLoadingProgress(1));
         _loaderEvents.To(loader.OnSceneLoadCompleted, _ => panelLoading?.ActiveSelf = false);
+        // Not every join begins here: a row that enters by itself knows nothing of the panel, which would go on taking all clicks.
+        _loaderEvents.To(loader.OnError, (_, _) => panelLoading?.ActiveSelf = false);
     }
 
     private void UnsubscribeAddressableEvents() => _loaderEvents.End();

@@ -170,6 +170,19 @@ public sealed class SpaceListTest(LobbyServices services) : SignedInTest(service
     }
 
     [Fact]
+    public void When_its_download_breaks_off_the_loading_panel_goes()
+    {
+        var lobby = OpenDirectList();
+        lobby.World.ExpectError("Download failed");
+        Services.Rooms.Service.Trouble(new { path = "/Android/garden.bundle", status = 404 });
+        var attempts = 0;
+        AddressableSceneLoader.Instance!.OnDownloadStarted.AddListener((_, _) => attempts++);
+        lobby.Click("Space_2/Enter");
+        lobby.Until(() => lobby.Find<Button>("Space_2/Enter").Interactable);
+        Assert.Equal((1, false), (attempts, lobby.Screens.panelLoading!.Active));
+    }
+
+    [Fact]
     public void Loads_that_overlap_show_each_space_once()
     {
         var lobby = OpenDirectList();
