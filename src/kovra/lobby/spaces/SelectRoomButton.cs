@@ -49,7 +49,7 @@ public sealed class SelectRoomButton : Behaviour
 
     public void OnRoomSelected()
     {
-        if (_spaceData is not { } space || _isProcessing) return;
+        if (_spaceData is not { } space || IsAnyProcessing()) return;
         _isProcessing = true;
         RefreshButtons();
         OnDownloadProgress.Invoke(0);
@@ -96,6 +96,9 @@ public sealed class SelectRoomButton : Behaviour
         selectButton?.Clicked.RemoveListener(OnRoomSelected);
         deleteButton?.Clicked.RemoveListener(OnDeleteClicked);
     }
+
+    /// <summary>One room at a time: a second row would store its own server, and the room of the first would connect to that.</summary>
+    private static bool IsAnyProcessing() => Search.All<SelectRoomButton>(alsoInactive: true).Exists(row => row._isProcessing);
 
     /// <summary>A space without a server is looked for at the address that is stored.</summary>
     private static bool SetServerConnectionInfo(UserSpace space)

@@ -155,6 +155,17 @@ public sealed class SpaceListTest(LobbyServices services) : SignedInTest(service
         Assert.Equal((0, 1, 0), (progress[0], progress.Max(), progress[^1]));
     }
 
+    [Fact]
+    public void While_one_row_enters_its_space_another_cannot_put_its_own_server_in_the_way()
+    {
+        var lobby = OpenDirectList();
+        var (garden, atrium) = (lobby.Find<Button>("Space_2/Enter"), lobby.Find<Button>("Space_1/Enter"));
+        garden.Click();
+        atrium.Click();
+        Assert.Equal(7778, ClientSessionManager.ScenePort);
+        lobby.Until(() => Search.ByName("Tree") != null);
+    }
+
     [Theory]
     [InlineData("port", "rooms/atrium", "is no number", "")]
     [InlineData("", " ", "'42'", "127.0.0.9")] // Without a scene, the number of the space is tried.
