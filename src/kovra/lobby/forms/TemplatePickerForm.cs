@@ -26,6 +26,9 @@ public abstract class TemplatePickerForm : Behaviour
     private List<AssetBundleRoom>? _pendingPopulateRooms;
     private string _displayedRoomSignature = "";
 
+    /// <summary>Goes up when the form is shown or cleared: answers to what was asked before may be about somebody else's spaces.</summary>
+    private int _visit;
+
     /// <summary>The chosen template; never a locked one.</summary>
     protected AssetBundleRoom? SelectedRoom { get; private set; }
 
@@ -33,6 +36,7 @@ public abstract class TemplatePickerForm : Behaviour
 
     public virtual void ClearForm()
     {
+        _visit++;
         nameInputField?.Text = "";
         descriptionInputField?.Text = "";
         Select(null);
@@ -58,6 +62,7 @@ public abstract class TemplatePickerForm : Behaviour
         createButton?.Clicked.AddListener(OnCreateClicked);
         backButton?.Clicked.AddListener(OnBackClicked);
         if (ShouldShowTemplateRooms()) TryPopulateFromPendingOrCache();
+        _visit++;
         FetchData();
     }
 
@@ -78,11 +83,15 @@ public abstract class TemplatePickerForm : Behaviour
         KovraApiManager.Instance.LoadServers(WhileHere<List<Server>?>(OnServersLoaded));
     }
 
-    /// <summary>An answer may come when the user has entered a room, and the form is gone.</summary>
-    protected Action<T> WhileHere<T>(Action<T> take) => answer =>
+    /// <summary>An answer may come when the user has entered a room, and the form is gone, or when another user has the form.</summary>
+    protected Action<T> WhileHere<T>(Action<T> take)
     {
-        if (!IsDestroyed) take(answer);
-    };
+        var visit = _visit;
+        return answer =>
+        {
+            if (!IsDestroyed && visit == _visit) take(answer);
+        };
+    }
 
     protected static string TextOf(TextField? field) => field?.Text.Trim() ?? "";
 

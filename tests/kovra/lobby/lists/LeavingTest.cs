@@ -1,3 +1,4 @@
+using Kovra.API;
 using Kovra.Engine;
 
 namespace Kovra.Tests.Lists;
@@ -39,6 +40,21 @@ public sealed class LeavingTest(LobbyServices services) : SignedInTest(services)
         lobby.Click("LogOut");
         lobby.Until(() => !lobby["Spaces_Button/BusyMark"].ActiveSelf);
         Assert.Equal("AuthPanel", lobby.Panel);
+    }
+
+    [Fact]
+    public void Spaces_for_a_meeting_that_come_after_the_logout_are_not_offered_to_the_next_person()
+    {
+        var lobby = SignIn();
+        var hasAnswer = false;
+        KovraApiManager.Instance.OnMySpacesLoaded.AddListener(_ => hasAnswer = true);
+        Services.Backend.Trouble(new { path = "/api/v1/getSpace", delay = 1 });
+        lobby.Navigation.NavigateTo("AddMetting_Panel", true);
+        lobby.Frames();
+        lobby.Navigation.Logout();
+        lobby.Until(() => hasAnswer);
+        lobby.Frames(2);
+        Assert.Equal(["No available spaces"], lobby.Find<Dropdown>("MySpaces").Options);
     }
 
     [Fact]
