@@ -9,6 +9,7 @@ public sealed class RoomTemplatesTest(LobbyServices services) : SignedInTest(ser
     [Theory]
     [InlineData(23, "Kept", 0)]
     [InlineData(24, "Atrium", 1)]
+    [InlineData(-48, "Atrium", 1)] // Kept while the clock ran ahead.
     [InlineData(null, "Atrium", 1)]
     public void The_list_is_asked_for_once_a_day_and_when_the_kept_one_cannot_be_read(int? hours, string shown, int requests)
     {
