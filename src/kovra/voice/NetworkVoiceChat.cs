@@ -105,6 +105,8 @@ public sealed partial class NetworkVoiceChat : NetworkComponent
 
     private void RunCmdSendVoiceOpus(ReadOnlySpan<byte> payload)
     {
+        // An honest client sends nothing while muted. From a changed one, the room would hear somebody whom no tag and no list shows.
+        if (isMuted) return;
         var fits = payload.Length >= VoicePacket.PacketHeaderBytes && payload.Length <= maxNetworkMessageBytes;
         if (fits && _relayLimit.TryPass(Time.UnscaledNow)) RpcReceiveVoiceOpus(payload);
     }

@@ -53,6 +53,22 @@ public sealed class VoiceRelayTest
     }
 
     [Fact]
+    public void Whoever_is_shown_as_muted_cannot_speak_unseen_with_a_changed_client()
+    {
+        using var room = new TestRoom();
+        var (eve, jonas) = (room.Enter("Eve"), room.Enter("Jonas"));
+        eve.Voice().CmdSetMute(true);
+        eve.Voice().CmdSendVoiceOpus(VoiceKit.TonePacket());
+        room.Until(() => jonas.VoiceOf(eve).IsMuted, mostSeconds: 1);
+        room.Seconds(0.2f);
+        Assert.Equal(0, jonas.VoiceOf(eve).PacketsReceived);
+
+        eve.Voice().CmdSetMute(false);
+        eve.Voice().CmdSendVoiceOpus(VoiceKit.TonePacket());
+        room.Until(() => jonas.VoiceOf(eve).PacketsReceived == 1, mostSeconds: 1);
+    }
+
+    [Fact]
     public void Broken_packets_harm_nobody_and_a_good_one_is_still_played_afterwards()
     {
         using var room = new TestRoom(spawnable: () => [Bot()]);
