@@ -205,9 +205,10 @@ public sealed partial class NetworkVoiceChat : NetworkComponent
     public void NotifyVoiceZoneChanged(int oldValue, int newValue)
     {
         _zones?.TakeAsReported(newValue);
-        RefreshAudioSpatialSettings();
         StopPlaybackBuffer();
-        VoiceAudibility.RefreshAllForLocalListener();
+        Refresh();
+        // Where somebody else stands changes nothing about the others, and in a full room somebody is always on the way.
+        if (IsLocalPlayer) VoiceAudibility.RefreshAllForLocalListener();
         VoiceZoneDebug.Log($"SYNC zone {oldValue} → {newValue} on {SpeakerName} (local={IsLocalPlayer})");
         if (debugLogs) Log.Info($"[Voice] Zone id {oldValue} -> {newValue} on {SpeakerName}");
     }

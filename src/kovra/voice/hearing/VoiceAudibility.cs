@@ -51,11 +51,19 @@ public static class VoiceAudibility
     {
         var player = NetworkClient.LocalPlayer;
         if (player?.Find<IHeadsetBody>()?.CameraAnchor is { } anchor) return anchor.Position;
-        if (player?.SceneObject.FindInChildren<SoundListener>(alsoInactive: true) is { Enabled: true } own) return own.Transform.Position;
+        // Asked for with every packet in a 3D room, and the way to the ears leads through all bones of the avatar.
+        var ears = World.Current.Service<OwnEars>();
+        ears.Listener = ears.Listener.OrNone() ?? player?.SceneObject.FindInChildren<SoundListener>(alsoInactive: true);
+        if (ears.Listener is { Enabled: true } own) return own.Transform.Position;
         if (Search.First<SoundListener>() is { Enabled: true } other) return other.Transform.Position;
         return VoiceZoneManager.GetPlayerZoneSamplePosition(player);
     }
 
     public static Vector3 GetSpeakerWorldPosition(NetworkVoiceChat speaker) =>
         speaker.NetworkObject is { } identity ? VoiceZoneManager.GetPlayerZoneSamplePosition(identity) : speaker.Transform.Position;
+
+    private sealed class OwnEars
+    {
+        public SoundListener? Listener;
+    }
 }
