@@ -184,6 +184,15 @@ public sealed class VoiceSignalTest : IDisposable
         }
     }
 
+    [Theory]
+    [InlineData(3, 8)]
+    [InlineData(int.MaxValue, 512)]
+    public void A_circle_has_only_so_many_points_whatever_a_downloaded_room_asks_for(int wished, int drawn)
+    {
+        var zone = new SceneObject("Zone").Add<VoiceZone>(made => made.circleSegments = wished);
+        Assert.Equal(drawn, zone.SceneObject.FindInChildren<LineRenderer>()!.Points.Count);
+    }
+
     private static float[] Steady(float value, int samples = 960) => [.. Enumerable.Repeat(value, samples)];
 
     private static float[] Read(VoiceJitterBuffer buffer, int samples)

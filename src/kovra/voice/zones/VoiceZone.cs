@@ -8,6 +8,9 @@ public sealed class VoiceZone : Behaviour
 {
     private const float CircleHeight = 0.05f;
 
+    // Rooms are downloaded, and a circle of a billion points would take all memory of whoever enters.
+    private const int FewestSegments = 8, MostSegments = 512;
+
     public int zoneId = 1;
     public string displayName = "Voice Zone";
 
@@ -60,7 +63,7 @@ public sealed class VoiceZone : Behaviour
 
     private void DrawCircle(float localRadius)
     {
-        var points = new Vector3[Math.Max(circleSegments, 8)];
+        var points = new Vector3[Math.Clamp(circleSegments, FewestSegments, MostSegments)];
         for (var i = 0; i < points.Length; i++)
         {
             var (sine, cosine) = MathF.SinCos(MathF.Tau * i / points.Length);
