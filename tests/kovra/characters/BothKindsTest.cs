@@ -1,5 +1,6 @@
 using Kovra.Engine;
 using Kovra.Npc;
+using Kovra.Npc.GapGpt;
 
 namespace Kovra.Tests.Characters;
 
@@ -109,6 +110,17 @@ public sealed class BothKindsTest(ScriptedStandIns service) : IClassFixture<Scri
         using var talk = new Talk(service, character);
         talk.Mina.Do(() => EventSystem.Current!.Selected = new SceneObject("Note").Add<TextField>().SceneObject);
         talk.Press();
+        Assert.False(talk.IsMuteInRoom);
+    }
+
+    [Theory, MemberData(nameof(Kinds))]
+    public void A_question_stays_out_of_the_room_when_another_character_goes_away_meanwhile(string character)
+    {
+        using var talk = new Talk(service, character);
+        talk.Press(0.3f);
+        talk.Mina.Do(() => new SceneObject("Another").Add<GapGptVoiceNpc>().SceneObject.DestroyNow());
+        Assert.True(talk.IsMuteInRoom);
+        talk.Release();
         Assert.False(talk.IsMuteInRoom);
     }
 

@@ -15,6 +15,7 @@ internal sealed class CharacterMicrophone(Action<ReadOnlySpan<float>, int> hear)
     private readonly float[] _read = new float[LongestRead];
     private Recording? _own;
     private int _readPosition;
+    private bool _isAsked;
 
     /// <summary>The voice chat is the source.</summary>
     public bool IsShared { get; private set; }
@@ -73,12 +74,16 @@ internal sealed class CharacterMicrophone(Action<ReadOnlySpan<float>, int> hear)
         SharedFrames = 0;
         _readPosition = _own?.Position ?? 0;
         IsCapturing = true;
+        _isAsked = true;
         NetworkVoiceChat.SuppressNetworkTransmit = true;
     }
 
     public void EndQuestion()
     {
         IsCapturing = false;
+        // Another character may be listening, and the room must not hear the rest of that question.
+        if (!_isAsked) return;
+        _isAsked = false;
         NetworkVoiceChat.SuppressNetworkTransmit = false;
     }
 
