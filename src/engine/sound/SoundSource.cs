@@ -50,8 +50,8 @@ public sealed class SoundSource : Behaviour
     /// <summary>Metres; up to here a sound in space is at full strength.</summary>
     public float MinDistance { get; set => field = Math.Max(value, 0); } = 1;
 
-    /// <summary>Metres; from here on a sound in space is silent.</summary>
-    public float MaxDistance { get; set => field = Math.Max(value, 0); } = 20;
+    /// <summary>Metres; from here on a sound in space is silent. With an infinite one it is heard everywhere.</summary>
+    public float MaxDistance { get; set => field = Math.Clamp(value, 0, float.MaxValue); } = 20;
     public RollOff RollOff { get; set; }
 
     /// <summary>Degrees: 0 comes from one point, 180 from all around.</summary>
@@ -150,7 +150,8 @@ public sealed class SoundSource : Behaviour
     {
         var speed = _lastDistance is { } last && seconds > 0 ? (last - distance) / seconds : 0;
         _lastDistance = distance;
-        if (MathF.Abs(speed) > JumpSpeed) speed = 0;
+        // Also when the source was at no place at all, or its pitch would never be a number again.
+        if (!(MathF.Abs(speed) <= JumpSpeed)) speed = 0;
         // Frames are uneven, ears notice it; a tenth of a second evens them out.
         return _speedNearer += (speed - _speedNearer) * Math.Min(seconds * 10, 1);
     }

@@ -26,6 +26,19 @@ public sealed class MixingTest : IDisposable
         }
     }
 
+    [Fact]
+    public void Without_a_farthest_distance_a_sound_is_heard_everywhere_also_after_it_was_nowhere()
+    {
+        var source = Ear.Steady(prepare: source =>
+            (source.SpatialBlend, source.RollOff, source.MaxDistance) = (1, RollOff.Linear, float.PositiveInfinity));
+        foreach (var (metres, expected) in new[] { (500f, 0.5f), (float.NaN, 0f), (30f, 0.5f) })
+        {
+            source.Transform.Position = new Vector3(0, 0, metres);
+            _ear.Hear();
+            Assert.Equal(expected, _ear.Hear().Left[^1], 0.0001f);
+        }
+    }
+
     [Theory]
     [InlineData(2, 0, 1)]
     [InlineData(-2, 0, -1)]
