@@ -55,6 +55,24 @@ public class DrawingTest
     }
 
     [Fact]
+    public void A_drag_on_the_tablet_leaves_no_ink_in_the_room_and_the_pen_draws_again_afterwards()
+    {
+        using var room = new TestRoom();
+        var mina = room.Enter();
+        mina.TakePen();
+        mina.TakeOutTablet();
+        mina.DrawStroke(finishes: false);
+        Assert.Empty(Previews(mina));
+
+        mina.TakeOutTablet();
+        mina.Input.FeedMouseButton(0, false);
+        room.Frames();
+        Assert.True(mina.HasCursor);
+        mina.DrawStroke();
+        Assert.Single(room.Server.All<NeworkDrawLine>());
+    }
+
+    [Fact]
     public void A_headset_does_not_draw_with_the_trigger_that_came_down_with_the_grip_and_letting_go_ends_the_stroke()
     {
         using var room = new TestRoom();

@@ -34,12 +34,12 @@ public sealed class DesktopPenView : Behaviour
 
     protected override void LateTick()
     {
-        if (_pen == null || _hand?.characterController is not { playerCamera: { } eyes } player) return;
+        if (_pen == null || _hand?.characterController is not { playerCamera: { } eyes }) return;
         if (_pen.IsCurrentlyDrawing && !_wasDrawing && !RoomPermissionHelper.LocalUserCanSpawnContent())
             ShowRefusal("Only admins may draw in this room.");
         _wasDrawing = _pen.IsCurrentlyDrawing;
 
-        var isShown = _pen.IsDrawingModeEnabled && !player.IsTabletVisible && !_hand.IsHoldingObject;
+        var isShown = _pen.IsInHand;
         var isRefused = Time.Now < _refusedUntil;
         keys?.ActiveSelf = isShown && !isRefused;
         refusal?.Transform.Parent!.SceneObject.ActiveSelf = isShown && isRefused;
