@@ -1,3 +1,4 @@
+using Kovra.API;
 using Kovra.API.Models;
 using Kovra.Engine;
 using Kovra.UI;
@@ -21,6 +22,19 @@ public sealed class TabletFilesTest
     [InlineData(null, null, ".glb")]
     public void The_format_of_a_model_is_in_its_name_or_else_its_address(string? name, string? url, string expected) =>
         Assert.Equal(expected, TabletFileOpener.ModelExtensionOf(new FileData { name = name, url = url }));
+
+    [Fact]
+    public void The_next_user_of_a_device_finds_no_files_of_the_one_before()
+    {
+        using var place = new TabletRoom();
+        var mina = place.Enter();
+        place.OpenFiles(mina);
+        mina.Press("Videos");
+        Assert.True(mina.Reads("Balloons.mp4"));
+        mina.Do(() => KovraApiManager.Instance.Logout());
+        mina.Press("Images");
+        Assert.True(mina.Reads("No files here"));
+    }
 
     [Fact]
     public void A_search_covers_all_kinds_and_the_demo_files_stay_until_the_list_is_loaded_again()

@@ -84,6 +84,14 @@ public sealed class FileDataManager : Behaviour
 
     protected override void OnCreated()
     {
-        if (SceneSingleton.Register(this)) SceneObject.KeepAcrossScenes();
+        if (!SceneSingleton.Register(this)) return;
+        SceneObject.KeepAcrossScenes();
+        KovraApiManager.Instance.OnUserChanged.AddListener(ForgetAfterSignOut);
+    }
+
+    // The next user of this device would find them in the list until their own have come.
+    private void ForgetAfterSignOut(User? user)
+    {
+        if (user == null) _allFiles = [];
     }
 }
