@@ -28,6 +28,9 @@ public sealed partial class NetworkAdminManager : NetworkComponent
 
     [Synced(Hook = nameof(OnLockStateChanged))] private partial bool objectsAreLocked { get; set; }
 
+    /// <summary>The newest thing at the last lock. What has come since is free, and has to be so for latecomers, too.</summary>
+    [Synced] private partial uint lastLockedId { get; set; }
+
     public bool ObjectsAreLocked => objectsAreLocked;
 
     private int GrabbableLayer => Layers.Find(grabbableLayerName);
@@ -101,7 +104,10 @@ public sealed partial class NetworkAdminManager : NetworkComponent
     public void ApplyLockStateToAllObjects(bool locked)
     {
         foreach (var thing in ThingsOn(GrabbableLayer, alsoInactive: !IsServer))
-            if (locked || thing.Find<SharedBody>() is not { IsLocked: false }) SetObjectLocked(thing.SceneObject, locked);
+        {
+            var isMeant = locked ? thing.NetworkId <= lastLockedId : thing.Find<SharedBody>() is not { IsLocked: false };
+            if (isMeant) SetObjectLocked(thing.SceneObject, locked);
+        }
     }
 
     /// <summary>Once unlocked, a thing stands still until somebody takes it.</summary>
@@ -125,9 +131,11 @@ public sealed partial class NetworkAdminManager : NetworkComponent
     private void RunCmdToggleLock()
     {
         if (!IsSenderAdmin) return;
+        var things = ThingsOn(GrabbableLayer);
+        lastLockedId = things.Select(thing => thing.NetworkId).DefaultIfEmpty().Max();
         objectsAreLocked = !objectsAreLocked;
         // Its holder could neither move a locked thing nor let go of it.
-        if (objectsAreLocked) ThingsOn(GrabbableLayer).FindAll(thing => thing.Owner != null).ForEach(Release);
+        if (objectsAreLocked) things.FindAll(thing => thing.Owner != null).ForEach(Release);
         ApplyLockStateToAllObjects(objectsAreLocked);
         RpcApplyLockState(objectsAreLocked);
     }

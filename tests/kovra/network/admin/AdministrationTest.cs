@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kovra.Engine;
+using Kovra.Network;
 using Kovra.Tests.Interaction;
 using Kovra.Tests.Media;
 using Kovra.Tests.Scripting;
@@ -46,6 +47,22 @@ public class AdministrationTest
             mina.Carry();
             room.Seconds(0.3f);
         }
+    }
+
+    [Fact]
+    public void What_comes_into_a_locked_room_is_free_also_for_those_who_come_later()
+    {
+        using var room = new TestRoom(scene: () => Things.AddBox());
+        var host = room.Enter("Host", admin: true);
+        Ask(room, host, admin => admin.RequestToggleLock());
+        host.Find<NetworkNoteSpawner>().CmdSpawnNote("New", Color.White, Vector3.One, Quaternion.Identity);
+        room.Seconds(0.3f);
+        var late = room.Enter("Late");
+        Assert.All([room.Server, host, late], peer =>
+        {
+            Assert.False(peer.Box().Find<Collider>()!.Enabled);
+            Assert.True(peer.Find<NetworkNote>().Find<Collider>()!.Enabled);
+        });
     }
 
     [Fact]
