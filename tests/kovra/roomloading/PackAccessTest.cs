@@ -48,6 +48,9 @@ public sealed class PackAccessTest : IDisposable
             - { name: Switch, Button: { text: "On", clicked: { Lamp: Light.Destroy } } }
             - { name: Reset, Button: { text: "Reset", clicked: { Entrance/Administration: ResetRoom } } }
             - { name: Gate, RoomAnimatorReset: { idleStateName: Shut } }
+            - { name: Ball, NetworkThrowableObject: { throwSpeedThreshold: 2 } }
+            - { name: Throwables, NetworkThrowableManager: { keepList: [Ball] } }
+            - { name: Sword, Headset_NetworkObjects: { stealable: true }, GrabInteractable: { selectExited: { Sword: Release } } }
             """);
         Assert.Empty(room.Mistakes);
     }
