@@ -35,6 +35,20 @@ public class SnappingTest
     }
 
     [Fact]
+    public void A_changed_client_that_asks_again_and_again_snaps_a_piece_only_once()
+    {
+        using var room = new TestRoom(scene: () => AddBoard());
+        var eve = Holder.Enter(room, DeviceKind.Desktop, "Eve");
+        var snaps = 0;
+        room.Server.Find<XRSnapPlaceable>().OnSnapped.AddListener(_ => snaps++);
+        PutIntoSecond(room, eve);
+        var board = eve.Person.Find<NetworkObject>("Board").NetworkId;
+        for (var i = 0; i < 10; i++) eve.Box.Find<XRSnapPlaceable>()!.CmdRequestSnap(board, Second, Quaternion.Identity);
+        room.Seconds(0.5f);
+        Assert.Equal(1, snaps);
+    }
+
+    [Fact]
     public void A_piece_that_becomes_a_child_of_its_socket_is_not_hidden_with_it()
     {
         using var room = new TestRoom(scene: () => AddBoard().Find<XRSnapPlaceable>()!.parentToZone = true);

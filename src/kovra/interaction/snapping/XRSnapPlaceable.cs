@@ -155,6 +155,8 @@ public sealed partial class XRSnapPlaceable : NetworkComponent, IGripListener
 
     private void ServerSnap(XRSnapZone zone)
     {
+        // Asking again for a piece that lies there already would tell everybody, and the room's scripts, of another snap.
+        if (syncedSnapped && zone == CurrentZone) return;
         LocalSnap(zone, zone.SnapPosition, zone.SnapRotation);
         // The call goes first: it knows the very socket, while the hook has to guess it from where the piece is shown.
         RpcApplySnap(zone.SnapPosition, zone.SnapRotation, NetIdOf(zone));
