@@ -160,6 +160,23 @@ public class HoldingTest
     }
 
     [Fact]
+    public void Scrolling_on_the_tablet_and_deleting_a_letter_do_nothing_to_the_held_thing()
+    {
+        using var room = new TestRoom(scene: () => Things.AddBox());
+        var mina = Holder.Enter(room, Desktop);
+        mina.Take();
+        var before = mina.Box.Position.Z;
+        mina.Person.Tap(Config.tabletKey);
+        mina.Person.Input.FeedWheel(Vector2.UnitY);
+        room.Frames(2);
+        Assert.Equal(before, mina.Box.Position.Z, 0.01f);
+
+        mina.Person.Do(() => EventSystem.Current!.Selected = new SceneObject("Note").Add<TextField>().SceneObject);
+        mina.Person.Tap(Config.deleteKey);
+        Assert.True(mina.Owns && mina.IsHolding);
+    }
+
+    [Fact]
     public void A_headset_keeps_its_hold_when_one_of_two_hands_opens_and_when_it_grabs_again_before_the_answer()
     {
         using var room = new TestRoom(scene: () => Things.AddBox());

@@ -35,8 +35,8 @@ internal sealed class DesktopHold
 
     public void ReadInput()
     {
-        // The letters of a note are no orders.
-        if (WindowsInputGate.IsTypingInUI()) return;
+        // The letters of a note are no orders, and on the tablet the wheel scrolls.
+        if (WindowsInputGate.IsTypingInUI() || Grabber.characterController is { IsTabletVisible: true }) return;
         if (_thing.canChangeDistance) ChangeDistance();
         if (Input.WentDown(Config.rotateKey)) Toggle(_rotationGizmo, other: _scaleGizmo);
         if (Input.WentDown(Config.scaleGizmoKey)) Toggle(_scaleGizmo, other: _rotationGizmo);

@@ -187,7 +187,8 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
         LetGizmoHaveMouse(IsAnyGizmoActive());
         var clicks = Input.MouseWentDown(LeftButton) && !WindowsInputGate.IsWorldInputBlocked(characterController);
         if (clicks && !IsGizmoBlockingClick() && ShouldReleaseGrabOnClick()) ReleaseGrab();
-        if (Input.WentDown(Config.deleteKey)) TryDelete();
+        // In a text the key deletes a letter. The thing would be gone for everybody.
+        if (Input.WentDown(Config.deleteKey) && !WindowsInputGate.IsTypingInUI()) TryDelete();
     }
 
     /// <summary>An admin may delete the thing or reset the room, and somebody else may have been quicker.</summary>
