@@ -9,7 +9,7 @@ namespace Kovra.ContentTool.Rooms;
 /// <summary>A level lawn in a hollow of the hills, with a wall around it, a pond, paths and a stage.</summary>
 internal sealed class Garden() : ModelMaker("garden")
 {
-    private const float WallRadius = 18, WaterLevel = -0.14f, PathWidth = 2.2f;
+    private const float WallRadius = 18, WaterLevel = -0.14f;
 
     private static readonly Vector3 PondMiddle = new(5.5f, 0, 2.5f), Arrival = new(0, 0, -8.5f);
 
@@ -25,6 +25,8 @@ internal sealed class Garden() : ModelMaker("garden")
     private static readonly (Vector3 Middle, float Radius)[] Squares =
         [(Arrival, 4.6f), (new(-11, 0, -3.5f), 2.9f), (new(8.4f, 0, -10.7f), 2.9f)];
 
+    private static readonly Walks Walks = new(2.2f, Ways, Squares);
+
     private static readonly (Vector3 Middle, float Radius)[] Beds =
     [
         (new(-3.6f, 0, -2.6f), 1.3f), (new(3.2f, 0, -3.3f), 1.1f), (new(-0.4f, 0, 12.6f), 1.4f), (new(-11.5f, 0, 6), 1.4f),
@@ -35,7 +37,7 @@ internal sealed class Garden() : ModelMaker("garden")
 
     protected override IEnumerable<Piece> Pieces() =>
     [
-        Ground(), Paths(), Tufts(), Pond(), Shore(), Wall(), Fence(), Stage.Make(), Lantern(), Parasol(),
+        Ground(), Walks.Pave(), Tufts(), Pond(), Shore(), Wall(), Fence(), Stage.Make(), Lantern(), Parasol(),
         .. Beds.Select(Bed), .. _land.Woods(33, _ => true),
     ];
 
@@ -70,30 +72,12 @@ internal sealed class Garden() : ModelMaker("garden")
 
     private static Vector3 ByShore(float degrees, float metresInland) => PondMiddle + OnCircle(degrees, ShoreAt(degrees) + metresInland);
 
-    private static Piece Paths()
-    {
-        // All have the same picture at the same place, so it does not show where they overlap.
-        var ways = Ways.Select(way => Skin(1, 24, (side, step) =>
-        {
-            var ahead = Vector3.Normalize(Along(way, (step + 0.1f) / 24) - Along(way, (step - 0.1f) / 24));
-            return Along(way, step / 24f) + new Vector3(ahead.Z, 0, -ahead.X) * (0.5f - side) * PathWidth;
-        }));
-        var squares = Squares.Select(square => Disc(square.Radius, 48).At(square.Middle));
-        return new Piece("Paths") { { Paving, Sand, Shape.Join(ways.Concat(squares)).At(0, 0.015f, 0).MappedFromAbove() } };
-    }
-
-    private static Vector3 Along(Vector3[] way, float share) =>
-        way.Length == 1 ? way[0] : Along([.. way.Zip(way.Skip(1), (from, to) => Vector3.Lerp(from, to, share))], share);
-
     /// <summary>What the mower misses: along the paths and at the foot of the wall.</summary>
     private static Piece Tufts()
     {
         var random = new Random(9);
-        var paved = Ways.SelectMany(way => Enumerable.Range(0, 60).Select(step => (Middle: Along(way, step / 59f), Radius: PathWidth / 2)))
-            .Concat(Squares).ToArray();
         var places = Enumerable.Range(0, 9000).Select(_ => OnCircle(random.Between(0, 360), WallRadius * MathF.Sqrt(random.NextSingle())))
-            .Where(place => place.Length() > WallRadius - 0.25f
-                || paved.Min(spot => Vector3.Distance(place, spot.Middle) - spot.Radius) is > 0 and < 0.3f);
+            .Where(place => place.Length() > WallRadius - 0.25f || Walks.DistanceTo(place) is > 0 and < 0.3f);
         var tufts = places.Where(place => FromShore(place) > 0.6f)
             .Select(place => Herbs.Tuft(random, random.Between(0.1f, 0.22f), 6, Lawn.Toned(0.9f)).At(place));
         return new Piece("Tufts") { { Blades, Shape.Join(tufts) } };

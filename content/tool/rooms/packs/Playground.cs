@@ -9,7 +9,7 @@ namespace Kovra.ContentTool.Rooms;
 /// <summary>A fairground among hills. People arrive in the south, at -z, with the ferris wheel before them.</summary>
 internal sealed class Playground() : ModelMaker("playground")
 {
-    private const float FenceRadius = 23, WaterLevel = -0.14f, PathWidth = 2.4f;
+    private const float FenceRadius = 23, WaterLevel = -0.14f;
 
     private static readonly Vector3 Arrival = new(0, 0, -16), Square = new(0, 0, -2.5f);
     private static readonly Vector3 Fire = new(-5.6f, 0, -9.6f), Grove = new(-9, 0, 16.6f);
@@ -28,11 +28,13 @@ internal sealed class Playground() : ModelMaker("playground")
     private static readonly (Vector3 Middle, float Radius)[] Squares =
         [(Arrival, 4.4f), (Square, 4.2f), (Fire, 2.8f), (Grove, 3), (new(13, 0, -9), 2), (new(8.6f, 0, -18.2f), 1.9f)];
 
+    private static readonly Walks Walks = new(2.4f, Ways, Squares);
+
     private readonly Land _land = new(HeightAt);
 
     protected override IEnumerable<Piece> Pieces() =>
     [
-        Ground(), Paths(), Water(), Tufts(), Fence(), Border(),
+        Ground(), Walks.Pave(), Water(), Tufts(), Fence(), Border(),
         .. Fairground.Pieces(), .. Course.Pieces(), .. Towers.Pieces(),
         .. _land.Woods(33, _ => true),
     ];
@@ -63,21 +65,6 @@ internal sealed class Playground() : ModelMaker("playground")
         static Color ColorAt(Vector3 place) => Color.Lerp(Sand.Toned(0.75f), Land.GrassAt(place), Land.Rise(0, 0.7f, FromWater(place)));
     }
 
-    private static Piece Paths()
-    {
-        // All have the same picture at the same place, so it does not show where they overlap.
-        var ways = Ways.Select(way => Skin(1, 24, (side, step) =>
-        {
-            var ahead = Vector3.Normalize(Along(way, (step + 0.1f) / 24) - Along(way, (step - 0.1f) / 24));
-            return Along(way, step / 24f) + new Vector3(ahead.Z, 0, -ahead.X) * (0.5f - side) * PathWidth;
-        }));
-        var squares = Squares.Select(square => Disc(square.Radius, 40).At(square.Middle));
-        return new Piece("Paths") { { Paving, Sand, Shape.Join(ways.Concat(squares)).At(0, 0.015f, 0).MappedFromAbove() } };
-    }
-
-    private static Vector3 Along(Vector3[] way, float share) =>
-        way.Length == 1 ? way[0] : Along([.. way.Zip(way.Skip(1), (from, to) => Vector3.Lerp(from, to, share))], share);
-
     private static Piece Water()
     {
         var (deep, shallow) = (Color.Parse("#2F7480"), Color.Parse("#6C9C84"));
@@ -93,11 +80,8 @@ internal sealed class Playground() : ModelMaker("playground")
     private static Piece Tufts()
     {
         var random = new Random(9);
-        var paved = Ways.SelectMany(way => Enumerable.Range(0, 60).Select(step => (Middle: Along(way, step / 59f), Radius: PathWidth / 2)))
-            .Concat(Squares).ToArray();
         var places = Enumerable.Range(0, 7000).Select(_ => OnCircle(random.Between(0, 360), FenceRadius * MathF.Sqrt(random.NextSingle())))
-            .Where(place => FromWater(place) is > 0.5f and < 0.9f
-                || paved.Min(spot => Vector3.Distance(place, spot.Middle) - spot.Radius) is > 0 and < 0.25f);
+            .Where(place => FromWater(place) is > 0.5f and < 0.9f || Walks.DistanceTo(place) is > 0 and < 0.25f);
         var tufts = places.Select(place => Herbs.Tuft(random, random.Between(0.1f, 0.24f), 5, Lawn.Toned(0.9f)).At(place));
         return new Piece("Tufts") { { Blades, Shape.Join(tufts) } };
     }
