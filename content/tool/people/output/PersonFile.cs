@@ -16,7 +16,7 @@ internal static class PersonFile
         params AnimationClip[] clips)
     {
         var meshes = parts.ToArray();
-        return Workshop.Use(() =>
+        return LentWorld.Use(() =>
         {
             var person = new SceneObject("Person");
             var bones = addBones(new SceneObject(Skeleton.Holder, person.Transform).Transform);

@@ -6,7 +6,7 @@ namespace Kovra.ContentTool;
 /// Lends makers a world to put objects together in. Objects belong to the world that was made last, so makers take turns:
 /// work out meshes and pictures before, and come here only to assemble and save them.
 /// </summary>
-internal static class Workshop
+internal static class LentWorld
 {
     private static readonly Lock Turn = new();
 

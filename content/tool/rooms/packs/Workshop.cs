@@ -8,7 +8,7 @@ using static Kovra.ContentTool.Rooms.Palette;
 namespace Kovra.ContentTool.Rooms;
 
 /// <summary>A wooden hall under a gable, 12 by 10.5 metres, with its window towards +z and its door towards -z.</summary>
-internal sealed class WorkshopHall() : ModelMaker("workshop")
+internal sealed class Workshop() : ModelMaker("workshop")
 {
     private const float Side = 6, Back = -5, Front = 5.5f, Eaves = 3.3f, Ridge = 5.1f, Depth = Front - Back;
     private const float Window = 4.5f, Sill = 0.35f;
