@@ -1,5 +1,4 @@
 using System.Diagnostics;
-using System.Net;
 using System.Numerics;
 using Kovra.Engine;
 using Kovra.Netcode;
@@ -26,15 +25,8 @@ internal static class ThingsBench
 
     private static void Measure(int things, string folder)
     {
-        var transport = new ServerTransport { BindAddress = IPAddress.Loopback };
-        using var server = Open(things, Path.Combine(folder, "server"), out var manager);
-        manager.NewServerTransport = () => transport;
-        manager.Port = 0;
-        manager.StartServer();
-        using var client = Open(things, Path.Combine(folder, "client"), out manager);
-        manager.NetworkAddress = "127.0.0.1";
-        manager.Port = transport.Port;
-        manager.StartClient();
+        using var pair = new QuietPair(folder, () => AddRoom(things));
+        var (server, client) = (pair.Server, pair.Client);
         for (var frame = 0; frame < WarmUpFrames || !NetworkClient.Connected; frame++)
         {
             server.Step(Frame);
@@ -56,25 +48,18 @@ internal static class ThingsBench
             + $"{allocated / Frames,3} bytes  {(BytesSent(server) - sentBefore) / (Frames * Frame):F0} bytes a second");
     }
 
-    private static World Open(int things, string dataFolder, out NetworkManager manager)
+    private static void AddRoom(int things)
     {
-        var world = new World(new LaunchSettings { Display = DisplayKind.None, DataFolder = dataFolder });
-        ProgramStart.Prepare(world);
-        world.Scenes.LoadNow("Room", _ =>
+        var player = new ObjectPlan("Person");
+        player.Add<NetworkObject>();
+        new SceneObject("Manager").Add<NetworkManager>().PlayerTemplate = new Template(player);
+        new SceneObject("Floor").Add<BoxCollider>(floor => floor.Size = new Vector3(1000, 1, 1000));
+        var template = Resources.Shipped.Load<Template>("Throwable")!;
+        for (var i = 0; i < things; i++)
         {
-            var player = new ObjectPlan("Person");
-            player.Add<NetworkObject>();
-            new SceneObject("Manager").Add<NetworkManager>().PlayerTemplate = new Template(player);
-            new SceneObject("Floor").Add<BoxCollider>(floor => floor.Size = new Vector3(1000, 1, 1000));
-            var template = Resources.Shipped.Load<Template>("Throwable")!;
-            for (var i = 0; i < things; i++)
-            {
-                var thing = template.Instantiate(new Vector3(i % 20, 0.6f, i / 20), Quaternion.Identity);
-                thing.Add<BoxCollider>(box => box.Size = new Vector3(0.2f));
-            }
-        });
-        manager = NetworkManager.singleton!;
-        return world;
+            var thing = template.Instantiate(new Vector3(i % 20, 0.6f, i / 20), Quaternion.Identity);
+            thing.Add<BoxCollider>(box => box.Size = new Vector3(0.2f));
+        }
     }
 
     private static TimeSpan Step(World world)

@@ -1,5 +1,4 @@
 using System.Diagnostics;
-using System.Net;
 using System.Numerics;
 using Kovra.Engine;
 using Kovra.Netcode;
@@ -29,15 +28,8 @@ internal static class RidesBench
 
     private static void Measure(string name, Action addScene, string folder)
     {
-        var transport = new ServerTransport { BindAddress = IPAddress.Loopback };
-        using var server = Open(addScene, Path.Combine(folder, "server"), out var manager);
-        manager.NewServerTransport = () => transport;
-        manager.Port = 0;
-        manager.StartServer();
-        using var client = Open(addScene, Path.Combine(folder, "client"), out manager);
-        manager.NetworkAddress = "127.0.0.1";
-        manager.Port = transport.Port;
-        manager.StartClient();
+        using var pair = new QuietPair(folder, () => AddRoom(addScene));
+        var (server, client) = (pair.Server, pair.Client);
         while (NetworkClient.LocalPlayer == null) Step(server, client);
 
         NetworkClient.LocalPlayer.Transform.Position = FarAway;
@@ -49,21 +41,14 @@ internal static class RidesBench
         Console.WriteLine($"{name,-20}  {ofServer:F4}  {far,11:F4}  {near,12:F4}");
     }
 
-    private static World Open(Action addScene, string dataFolder, out NetworkManager manager)
+    private static void AddRoom(Action addScene)
     {
-        var world = new World(new LaunchSettings { Display = DisplayKind.None, DataFolder = dataFolder });
-        ProgramStart.Prepare(world);
-        world.Scenes.LoadNow("Fair", _ =>
-        {
-            var player = new ObjectPlan("Person");
-            player.Add<NetworkObject>();
-            player.Add<NetworkTransform>();
-            new SceneObject("Manager").Add<NetworkManager>().PlayerTemplate = new Template(player);
-            AddBox("Ground", -Vector3.UnitY, new Vector3(1000, 1, 1000));
-            addScene();
-        });
-        manager = NetworkManager.singleton!;
-        return world;
+        var player = new ObjectPlan("Person");
+        player.Add<NetworkObject>();
+        player.Add<NetworkTransform>();
+        new SceneObject("Manager").Add<NetworkManager>().PlayerTemplate = new Template(player);
+        AddBox("Ground", -Vector3.UnitY, new Vector3(1000, 1, 1000));
+        addScene();
     }
 
     private static void AddFair()
