@@ -25,30 +25,8 @@ internal sealed class MediaBench(World world, string content)
     public static void Run(string[] rooms)
     {
         Console.WriteLine($"{"",-28} shown after   usual frame   longest (before drawing, GC)");
-        foreach (var room in rooms.Length > 0 ? rooms : ["Atrium", "Cinema"]) Run(room);
-    }
-
-    private static void Run(string room)
-    {
-        var folder = Directory.CreateTempSubdirectory("kovra-bench-");
-        using (var servers = new Servers(folder.FullName, throwaway: true))
-        {
-            var port = (ushort)Ports.FreeForRoom(0);
-            var addresses = new Dictionary<string, string>(servers.Addresses) { ["KOVRA_ROOM"] = room };
-            using var server = Bots.StartProcess("room", folder.FullName, addresses, Programs.RoomServer, [$"{port}", "2"]);
-            server.Ask("""{"do": "wait", "seconds": 0.05}""");
-            var settings = new LaunchSettings
-            {
-                Display = DisplayKind.Offscreen,
-                DataFolder = Path.Combine(folder.FullName, "client"),
-                Backend = addresses["KOVRA_BACKEND"],
-                Room = room,
-                Sound = "none",
-                Microphones = "Quiet microphone=0",
-            };
-            Launch.Run("client", settings, world => _ = new MediaBench(world, addresses["KOVRA_CONTENT"].TrimEnd('/')).Watch(port));
-        }
-        folder.Delete(recursive: true);
+        foreach (var room in rooms.Length > 0 ? rooms : ["Atrium", "Cinema"])
+            RoomVisit.Run(room, (world, content, port) => _ = new MediaBench(world, content).Watch(port));
     }
 
     private async Task Watch(ushort port)

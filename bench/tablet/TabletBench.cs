@@ -14,24 +14,7 @@ internal sealed class TabletBench(World world)
 {
     private const int Others = 100;
 
-    public static void Run()
-    {
-        var folder = Directory.CreateTempSubdirectory("kovra-bench-");
-        using (var servers = new Servers(folder.FullName, throwaway: true))
-        {
-            var port = (ushort)Ports.FreeForRoom(0);
-            using var server = Bots.StartProcess("room", folder.FullName, servers.Addresses, Programs.RoomServer, [$"{port}", "2"]);
-            server.Ask("""{"do": "wait", "seconds": 0.05}""");
-            var settings = new LaunchSettings
-            {
-                Display = DisplayKind.Offscreen,
-                DataFolder = Path.Combine(folder.FullName, "client"),
-                Backend = servers.Addresses["KOVRA_BACKEND"],
-            };
-            Launch.Run("client", settings, world => _ = new TabletBench(world).Watch(port));
-        }
-        folder.Delete(recursive: true);
-    }
+    public static void Run() => RoomVisit.Run("Atrium", (world, content, port) => _ = new TabletBench(world).Watch(port));
 
     private async Task Watch(ushort port)
     {
