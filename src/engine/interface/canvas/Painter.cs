@@ -221,10 +221,3 @@ public sealed class Painter
 
     private static SKMatrix Flipped(Matrix3x2 m) => new(m.M11, -m.M21, m.M31, m.M12, -m.M22, m.M32, 0, 0, 1);
 }
-
-internal static class SkiaColors
-{
-    public static SKColor ToSkia(this Color color) => new(Byte(color.R), Byte(color.G), Byte(color.B), Byte(color.A));
-
-    private static byte Byte(float value) => (byte)MathF.Round(Math.Clamp(value, 0, 1) * 255);
-}
