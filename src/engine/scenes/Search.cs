@@ -1,7 +1,7 @@
 namespace Kovra.Engine;
 
 /// <summary>
-/// Looks through all loaded scenes. By type is quick enough for every frame; by name and tag walks the tree, roots in
+/// Looks through all loaded scenes. By type is quick enough for every frame; by name walks the tree, roots in
 /// scene order and depth first.
 /// </summary>
 public static class Search
@@ -32,21 +32,7 @@ public static class Search
                 if (alsoInactive || component.SceneObject.Active) found.Add((T)(object)component);
     }
 
-    public static SceneObject? ByName(string name, bool alsoInactive = false) =>
-        Walk(thing => thing.Name == name, alsoInactive);
-
-    public static SceneObject? ByTag(string tag, bool alsoInactive = false) =>
-        Walk(thing => thing.Tag == tag, alsoInactive);
-
-    /// <summary>"Room/Table/Lamp", from a root of any loaded scene; inactive objects are found as well.</summary>
-    public static SceneObject? ByPath(string path)
-    {
-        foreach (var scene in World.Current.Scenes.Loaded)
-            if (scene.FindByPath(path) is { } found) return found;
-        return null;
-    }
-
-    private static SceneObject? Walk(Predicate<SceneObject> matches, bool alsoInactive)
+    public static SceneObject? ByName(string name, bool alsoInactive = false)
     {
         foreach (var scene in World.Current.Scenes.Loaded)
             foreach (var root in scene.Roots)
@@ -56,10 +42,18 @@ public static class Search
         SceneObject? Below(SceneObject thing)
         {
             if (!alsoInactive && !thing.Active) return null;
-            if (matches(thing)) return thing;
+            if (thing.Name == name) return thing;
             foreach (var child in thing.Transform.Children)
                 if (Below(child.SceneObject) is { } found) return found;
             return null;
         }
+    }
+
+    /// <summary>"Room/Table/Lamp", from a root of any loaded scene; inactive objects are found as well.</summary>
+    public static SceneObject? ByPath(string path)
+    {
+        foreach (var scene in World.Current.Scenes.Loaded)
+            if (scene.FindByPath(path) is { } found) return found;
+        return null;
     }
 }

@@ -16,8 +16,8 @@ public sealed class SearchTest : IDisposable
     {
         _room = new SceneObject("Room");
         _table = new SceneObject("Table", _room.Transform);
-        _spare = new SceneObject("Spare", _room.Transform, active: false) { Tag = "Stored" };
-        _lamp = new SceneObject("Lamp", _table.Transform) { Tag = "Light" };
+        _spare = new SceneObject("Spare", _room.Transform, active: false);
+        _lamp = new SceneObject("Lamp", _table.Transform);
         foreach (var thing in new[] { _spare, _lamp, _room }) thing.Add<Lamp>();
     }
 
@@ -36,12 +36,11 @@ public sealed class SearchTest : IDisposable
     }
 
     [Fact]
-    public void Names_paths_and_tags_have_to_match_exactly()
+    public void Names_and_paths_have_to_match_exactly()
     {
         Assert.Equal([_lamp, null, null, _spare],
             [Search.ByName("Lamp"), Search.ByName("lamp"), Search.ByName("Spare"), Search.ByName("Spare", alsoInactive: true)]);
         Assert.Equal([_lamp, _spare, null], [Search.ByPath("Room/Table/Lamp"), Search.ByPath("Room/Spare"), Search.ByPath("Room/Lamp")]);
-        Assert.Equal([_lamp, null], [Search.ByTag("Light"), Search.ByTag("Stored")]);
     }
 
     [Fact]
