@@ -182,22 +182,11 @@ public sealed class TestManager : NetworkManager
 }
 
 /// <summary>Shows a test what a client sends.</summary>
-public sealed class ListeningTransport(IClientTransport inner, Action<byte[], Channel> onSend) : IClientTransport
+public sealed class ListeningTransport(IClientTransport inner, Action<byte[], Channel> onSend) : PassingTransport(inner)
 {
-    public event Action? Connected { add => inner.Connected += value; remove => inner.Connected -= value; }
-    public event ClientMessageHandler? MessageReceived { add => inner.MessageReceived += value; remove => inner.MessageReceived -= value; }
-    public event Action<DisconnectReason>? Disconnected { add => inner.Disconnected += value; remove => inner.Disconnected -= value; }
-    public ConnectionQuality Quality => inner.Quality;
-
-    public void Send(ReadOnlySpan<byte> message, Channel channel)
+    public override void Send(ReadOnlySpan<byte> message, Channel channel)
     {
         onSend(message.ToArray(), channel);
-        inner.Send(message, channel);
+        base.Send(message, channel);
     }
-
-    public void Connect(string address, ushort port) => inner.Connect(address, port);
-    public void Disconnect() => inner.Disconnect();
-    public void Receive() => inner.Receive();
-    public void Flush() => inner.Flush();
-    public void Dispose() => inner.Dispose();
 }

@@ -113,28 +113,11 @@ public sealed class TestLink(TestNetwork network, ushort port)
         }
     }
 
-    private sealed class Filter(IClientTransport inner, TestLink link) : IClientTransport
+    private sealed class Filter(IClientTransport inner, TestLink link) : PassingTransport(inner)
     {
-        public event Action? Connected { add => inner.Connected += value; remove => inner.Connected -= value; }
-        public event Action<DisconnectReason>? Disconnected { add => inner.Disconnected += value; remove => inner.Disconnected -= value; }
-
-        public event ClientMessageHandler? MessageReceived
+        public override void Send(ReadOnlySpan<byte> message, Channel channel)
         {
-            add => inner.MessageReceived += value;
-            remove => inner.MessageReceived -= value;
+            if (channel == Channel.Reliable || !link.DropsUnreliable) base.Send(message, channel);
         }
-
-        public ConnectionQuality Quality => inner.Quality;
-
-        public void Send(ReadOnlySpan<byte> message, Channel channel)
-        {
-            if (channel == Channel.Reliable || !link.DropsUnreliable) inner.Send(message, channel);
-        }
-
-        public void Connect(string address, ushort port) => inner.Connect(address, port);
-        public void Disconnect() => inner.Disconnect();
-        public void Receive() => inner.Receive();
-        public void Flush() => inner.Flush();
-        public void Dispose() => inner.Dispose();
     }
 }
