@@ -131,7 +131,7 @@ public sealed partial class Android_GrabbableObject : NetworkComponent
 
     private void RunCmdGrab()
     {
-        if (Owner == null && !isTaken && HandGrip.MayGrab(Sender)) NetworkObject!.GiveTo(Sender!);
+        if (Owner == null && !isTaken && HandGrip.MayGrab(this)) NetworkObject!.GiveTo(Sender!);
     }
 
     private void RunCmdRelease()

@@ -10,9 +10,10 @@ public static class GrabbableDeletion
     public static bool IsDeletable([NotNullWhen(true)] NetworkObject? thing) =>
         thing.Exists() && thing.SceneObject.Layer == ProjectLayers.NumberOf(ProjectLayers.Grabbable);
 
-    /// <summary>What the sender holds, and what nobody holds and the sender might grab.</summary>
+    /// <summary>What the sender holds, and what nobody holds and the sender might grab. Nothing that an admin has locked.</summary>
     public static bool ServerAllows([NotNullWhen(true)] NetworkObject? thing, NetworkConnection? sender) =>
-        IsDeletable(thing) && (thing.Owner == null ? RoomPermissionHelper.ServerConnectionCanGrabItems(sender) : thing.Owner == sender);
+        IsDeletable(thing) && thing.Find<SharedBody>() is not { IsLocked: true }
+        && (thing.Owner == null ? RoomPermissionHelper.ServerConnectionCanGrabItems(sender) : thing.Owner == sender);
 
     /// <summary>On the server. The clients hear of the effect first, while the thing's place is known.</summary>
     public static void Destroy(NetworkObject? thing, NetworkConnection? sender, string kind, Action<Vector3, Quaternion> playEffect)

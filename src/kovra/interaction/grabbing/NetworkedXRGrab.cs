@@ -64,7 +64,7 @@ public sealed partial class NetworkedXRGrab : NetworkComponent, IGripListener
 
     private void RunCmdRequestAuthority()
     {
-        if (Owner == null && HandGrip.MayGrab(Sender)) NetworkObject!.GiveTo(Sender!);
+        if (Owner == null && HandGrip.MayGrab(this)) NetworkObject!.GiveTo(Sender!);
     }
 
     private void RunCmdReleaseAuthority() => NetworkObject!.TakeBack();

@@ -46,12 +46,15 @@ public sealed partial class HandGrip : NetworkComponent
     /// <summary>The listeners have heard of a grab, and not yet that the last hand let go.</summary>
     [NotInScenes] public bool IsGripped { get; private set; }
 
-    /// <summary>The server's test of every request for a thing.</summary>
-    public static bool MayGrab(NetworkConnection? sender) =>
-        sender?.Player != null && RoomPermissionHelper.ServerConnectionCanGrabItems(sender);
+    /// <summary>
+    /// The server's test of every request for a thing. A locked one is out of reach for honest clients already, but a request may
+    /// have been on its way when the admin locked it.
+    /// </summary>
+    public static bool MayGrab(NetworkComponent thing) => thing.Sender?.Player != null
+        && RoomPermissionHelper.ServerConnectionCanGrabItems(thing.Sender) && thing.Find<SharedBody>() is not { IsLocked: true };
 
     /// <summary>The same for what changes a thing without taking it: not while somebody else holds it.</summary>
-    public static bool MayHandle(NetworkComponent thing) => MayGrab(thing.Sender) && (thing.Owner ?? thing.Sender) == thing.Sender;
+    public static bool MayHandle(NetworkComponent thing) => MayGrab(thing) && (thing.Owner ?? thing.Sender) == thing.Sender;
 
     /// <summary>Until the grant comes, an end of authority belongs to an earlier hold and leaves the hands closed.</summary>
     public void NoteRequest() => _awaitsGrant |= Interactable is { Selectors.Count: 1 };

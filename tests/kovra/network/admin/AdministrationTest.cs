@@ -66,6 +66,30 @@ public class AdministrationTest
     }
 
     [Fact]
+    public void A_locked_thing_can_be_neither_taken_nor_deleted_by_a_request_that_comes_late()
+    {
+        using var room = new TestRoom(scene: () => Things.AddBox());
+        var host = EnterFarAway(room, "Host", admin: true);
+        var eve = EnterFarAway(room, "Eve");
+        Ask(room, host, admin => admin.RequestToggleLock());
+        Grab();
+        eve.Own<Windows_InteractionSystem>().CmdDestroyObject(eve.Box().Find<SharedBody>()!.NetworkObject);
+        room.Seconds(0.3f);
+        Assert.Null(room.Server.Box().Find<SharedBody>()!.Owner);
+
+        Ask(room, host, admin => admin.RequestToggleLock());
+        Grab();
+        Assert.NotNull(room.Server.Box().Find<SharedBody>()!.Owner);
+
+        void Grab()
+        {
+            eve.Box().Find<NetworkGrabbableObject>()!.CmdGrab();
+            eve.Box().Find<Android_GrabbableObject>()!.CmdGrab();
+            room.Seconds(0.3f);
+        }
+    }
+
+    [Fact]
     public void People_are_gathered_in_batches_and_a_second_call_has_to_wait()
     {
         using var room = new TestRoom(scene: () => new SceneObject("Rules").Add<KovraRoomSettings>(rules =>
