@@ -57,7 +57,7 @@ public sealed class RemoteSceneLoader : Behaviour
             return;
         }
         Log.Info($"📦 Found {changed.Length} catalog update(s). Updating now...");
-        var updates = changed.Select(Content.LoadCatalog).ToArray();
+        var updates = changed.Select(address => Content.LoadCatalog(address)).ToArray();
         foreach (var update in updates) await update;
         var failure = Array.Find(updates, update => update.Failure != null)?.Failure;
         if (failure != null) Log.Error($"❌ Catalog Update Failed: {failure.Message}");
