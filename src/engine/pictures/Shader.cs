@@ -64,7 +64,7 @@ public sealed class Shader
     internal bool MovesVertices => Text.Contains("#ifdef VERTEX");
 
     /// <summary>It asks how far the solid things behind a pixel are.</summary>
-    internal bool ReadsDepth => Text.Contains("solidDistance()");
+    internal bool ReadsDepth => Text.Contains("solidDistance()") || Text.Contains("solidDepth");
 
     /// <summary>Its own text, after the library texts that it includes.</summary>
     internal string Text { get; private set; }
