@@ -20,9 +20,6 @@ float inSteps(float light) {
 
 vec4 fragment() {
     Surface s = materialSurface();
-#if defined(_OCCLUSIONMAP) && !defined(_OCCLUSION)
-    s.occlusion = mix(1.0, texture(_OcclusionMap, uv).r, occlusionTexture_strength);
-#endif
     float grey = dot(s.color, vec3(0.3, 0.6, 0.1));
     s.color = max(mix(vec3(grey), s.color, _Saturation), 0.0);
     vec3 view = viewDirection();

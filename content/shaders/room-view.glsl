@@ -11,9 +11,6 @@
 
 vec4 fragment() {
     Surface s = materialSurface();
-#if defined(_OCCLUSIONMAP) && !defined(_OCCLUSION)
-    s.occlusion = mix(1.0, texture(_OcclusionMap, uv).r, occlusionTexture_strength);
-#endif
     Around around = aroundHere(s.normal);
     vec3 light = lit(s) + s.color * s.occlusion * (fromSide(around, s.normal) * (_IndirectBoost - 1.0) + _AmbientFill);
     float smoothness = 1.0 - s.roughness;

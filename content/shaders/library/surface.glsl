@@ -41,7 +41,7 @@ Surface materialSurface() {
     vec3 bump = texture(_BumpMap, uv).xyz * 2.0 - 1.0;
     s.normal = bumpedNormal(s.normal, bump * vec3(_BumpScale, _BumpScale, 1));
 #endif
-#ifdef _OCCLUSION
+#if defined(_OCCLUSION) || defined(_OCCLUSIONMAP)
     s.occlusion = mix(1.0, texture(_OcclusionMap, uv).r, occlusionTexture_strength);
 #endif
 #ifdef _EMISSION
