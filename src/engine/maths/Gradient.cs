@@ -15,11 +15,12 @@ public sealed class Gradient
     private GradientColorKey[] _colorKeys = [new(Color.White, 0), new(Color.White, 1)];
     private GradientAlphaKey[] _alphaKeys = [new(1, 0), new(1, 1)];
 
-    public static Gradient Between(Color start, Color end) => new()
+    public static Gradient Between(Color start, Color end)
     {
-        ColorKeys = [new(start, 0), new(end, 1)],
-        AlphaKeys = [new(start.A, 0), new(end.A, 1)],
-    };
+        var gradient = new Gradient();
+        gradient.Become(start, end);
+        return gradient;
+    }
 
     /// <summary>The same in the arrays that it has, for colours that change in every frame.</summary>
     internal void Become(Color start, Color end)
