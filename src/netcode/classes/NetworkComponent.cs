@@ -57,6 +57,9 @@ public abstract class NetworkComponent : Behaviour
     protected virtual void OnStartAuthority() { }
     protected virtual void OnStopAuthority() { }
 
+    /// <summary>On the server: people far away see what the streamed values do as well as those near by.</summary>
+    protected virtual bool StreamsFar => false;
+
     // ---- between this class and the generated half of its descendants ----
 
     [EditorBrowsable(EditorBrowsableState.Never)] protected const int SyncedCount = 0;
@@ -64,9 +67,6 @@ public abstract class NetworkComponent : Behaviour
     [EditorBrowsable(EditorBrowsableState.Never)] protected virtual void ReadAll(ref MessageReader reader) { }
     [EditorBrowsable(EditorBrowsableState.Never)] protected virtual void WriteChanges(MessageWriter writer, ulong changed) { }
     [EditorBrowsable(EditorBrowsableState.Never)] protected virtual void ReadChanges(ref MessageReader reader) { }
-    /// <summary>On the server: people far away see what the streamed values do as well as those near by.</summary>
-    protected virtual bool StreamsFar => false;
-
     [EditorBrowsable(EditorBrowsableState.Never)] protected virtual ulong StreamedBits => 0;
     [EditorBrowsable(EditorBrowsableState.Never)] protected virtual void WriteStream(MessageWriter writer) { }
     [EditorBrowsable(EditorBrowsableState.Never)] protected virtual void ReadStream(ref MessageReader reader) { }
