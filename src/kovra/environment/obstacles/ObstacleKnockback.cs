@@ -118,12 +118,15 @@ public sealed partial class ObstacleKnockback : Behaviour
         for (var i = 0; i < count; i++) TryRepelPlayerFromCollider(ObstaclePhysicsQuery.GetHit(i), part);
     }
 
-    private void CacheColliders()
+    /// <summary>Fills the list with all that people can run into.</summary>
+    internal static void FindSolidParts(SceneObject obstacle, List<Collider> found)
     {
-        _colliders.Clear();
-        SceneObject.FindAllInChildren(_colliders, alsoInactive: true);
-        _colliders.RemoveAll(static part => !part.Enabled || part.IsTrigger);
+        found.Clear();
+        obstacle.FindAllInChildren(found, alsoInactive: true);
+        found.RemoveAll(static part => !part.Enabled || part.IsTrigger);
     }
+
+    private void CacheColliders() => FindSolidParts(SceneObject, _colliders);
 
     /// <summary>What scripts or clips turn has no use for a body, and would be held up by one.</summary>
     private void SetUpBody()

@@ -7,7 +7,7 @@ using Kovra.Engine;
 [OnlyOne, OpenToPacks]
 public sealed class RotatingKnockbackPlatform : Behaviour
 {
-    private const float SideHitNormalThreshold = 0.55f;
+    private const float SideHitNormalThreshold = CharacterPlatformMotor.GroundNormalThreshold;
     private const double Never = -999;
 
     /// <summary>Metres a second: out from the middle, along with the spin, and up.</summary>
@@ -61,12 +61,7 @@ public sealed class RotatingKnockbackPlatform : Behaviour
             if (part.Exists() && ObstaclePhysicsQuery.IsNearLocalPlayer(part.Bounds, reach)) ResolveColliderOverlaps(part);
     }
 
-    private void CacheSpinColliders()
-    {
-        _spinColliders.Clear();
-        SceneObject.FindAllInChildren(_spinColliders, alsoInactive: true);
-        _spinColliders.RemoveAll(static part => !part.Enabled || part.IsTrigger);
-    }
+    private void CacheSpinColliders() => ObstacleKnockback.FindSolidParts(SceneObject, _spinColliders);
 
     private void ResolveColliderOverlaps(Collider part)
     {
