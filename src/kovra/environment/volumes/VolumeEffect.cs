@@ -58,11 +58,7 @@ public abstract class VolumeEffect : Behaviour
         meshRenderer.Mesh = generatedMesh = mesh;
     }
 
-    protected override void OnCreated()
-    {
-        EnsureComponents();
-        Rebuild();
-    }
+    protected override void OnCreated() => Rebuild();
 
     protected override void OnEnabled()
     {
