@@ -12,7 +12,7 @@ internal static class Palette
     public static readonly Color Night = Color.Parse("#343C5C"), Iron = Color.Parse("#3A3A3E"), Soil = Color.Parse("#4A382B");
     public static readonly Color Leaf = Color.Parse("#5C9146"), YoungLeaf = Color.Parse("#A2C25B"), DarkLeaf = Color.Parse("#376B43");
     public static readonly Color Lawn = Color.Parse("#7FA650"), DryLawn = Color.Parse("#A9B85E"), Sand = Color.Parse("#D6C5A2");
-    public static readonly Color Lamplight = Color.Parse("#FFEFCF"), Shadow = Color.Parse("#20160F");
+    public static readonly Color Lamplight = Color.Parse("#FFEFCF"), Shadow = Color.Parse("#20160F"), Brass = Color.Parse("#D9A85C");
 
     /// <summary>Darker below 1 and lighter above.</summary>
     public static Color Toned(this Color color, float factor) =>

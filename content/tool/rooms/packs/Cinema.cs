@@ -12,7 +12,7 @@ internal sealed class Cinema() : ModelMaker("cinema")
     private const float Radius = 9, Height = 4.4f, DomeHeight = 3.6f, OpeningRadius = 2;
     private const int Sides = 72, Bays = 18;
 
-    private static readonly Color Velvet = Color.Parse("#A8423E"), Carpet = Color.Parse("#2F5560"), Brass = Color.Parse("#D9A85C");
+    private static readonly Color Velvet = Color.Parse("#A8423E"), Carpet = Color.Parse("#2F5560");
     private static readonly Color Cove = Color.Parse("#F0A868"), Twilight = Color.Parse("#5A4A86"), Midnight = Color.Parse("#171C42");
 
     protected override IEnumerable<Piece> Pieces() =>

@@ -9,7 +9,7 @@ namespace Kovra.ContentTool.Rooms;
 /// <summary>The machine of the Workshop and its loose parts. All its faces look backwards, at whoever comes in.</summary>
 internal static class Generator
 {
-    private static readonly Color Brass = Color.Parse("#D9A85C"), Oil = Color.Parse("#C98A2B"), Ready = Color.Parse("#3FA66B");
+    private static readonly Color Oil = Color.Parse("#C98A2B"), Ready = Color.Parse("#3FA66B");
 
     public static IEnumerable<Piece> Pieces() =>
         [Body(), Panel(), Flywheel(), Gauge(), Needle(), FuelCan(), SparkPlug(), PlaceMark()];
