@@ -178,7 +178,7 @@ internal sealed class Workshop() : ModelMaker("workshop")
             tools.Add(Matt, i == 1 ? Honey : Clay, Ring(0.11f - i * 0.01f, 0.022f, 20).Turned(90, 0, 0)
                 .At(1.12f + i * 0.12f, 0.3f - i * 0.3f, 0.06f));
         for (var i = 0; i < 4; i++)
-            tools.Add(Glaze, Shape.Join(Props.Vase.Scaled(0.5f)).Tinted(i % 2 == 0 ? Teal : Chalk).At(-1.32f + i * 0.24f, -0.4f, 0.09f));
+            tools.Add(Glaze, Props.Vase.Scaled(0.5f).Tinted(i % 2 == 0 ? Teal : Chalk).At(-1.32f + i * 0.24f, -0.4f, 0.09f));
         return tools;
     }
 
