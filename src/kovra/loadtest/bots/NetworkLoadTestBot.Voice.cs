@@ -12,11 +12,9 @@ public sealed partial class NetworkLoadTestBot
     /// <summary>On a client: packets that have come from all bots together.</summary>
     public static ref long VoicePacketsHeard => ref World.Current.Service<Heard>().Packets;
 
-    public void SetVoiceLoadTestActive(bool active, float packetsPerSecondOverride) => SetStressVoice(active, packetsPerSecondOverride);
-
     [ClientCall(ExceptOwner = true, Skippable = true)] public partial void RpcLoadTestVoice(ReadOnlySpan<byte> payload);
 
-    private void SetStressVoice(bool active, float packetsPerSecondOverride)
+    public void SetVoiceLoadTestActive(bool active, float packetsPerSecondOverride)
     {
         _stressVoiceActive = active;
         if (active) _meetingMode = false;

@@ -60,7 +60,7 @@ public sealed partial class NetworkLoadTestBot : NetworkComponent
         ConfigureBoneNetworkTransforms(interval);
         if (enableMovement) PickNewDestination();
         else _hasDestination = false;
-        SetStressVoice(enableVoice, packetsPerSecondOverride);
+        SetVoiceLoadTestActive(enableVoice, packetsPerSecondOverride);
     }
 
     /// <param name="intervalOverride">Seconds between two poses; the bot's own interval where it is not above 0.</param>
