@@ -44,13 +44,10 @@ public sealed partial class NetworkRoomLoadTestRunner
         }
     }
 
-    public void RunFullBenchmark() => StartClientBenchmark(new LoadTestPlan(LoadKind.Steady, playerCounts)
-    {
-        SampleSeconds = sampleSeconds,
-        WarmupSeconds = warmupSeconds,
-    });
+    public void RunFullBenchmark() => RunSteadyBenchmark(playerCounts);
+    public void RunSingleBenchmark(int players) => RunSteadyBenchmark([players]);
 
-    public void RunSingleBenchmark(int players) => StartClientBenchmark(new LoadTestPlan(LoadKind.Steady, [players])
+    private void RunSteadyBenchmark(int[] players) => StartClientBenchmark(new LoadTestPlan(LoadKind.Steady, players)
     {
         SampleSeconds = sampleSeconds,
         WarmupSeconds = warmupSeconds,
