@@ -166,7 +166,7 @@ class LayeredPerson(int port, bool speaks, double phase, Line line, (uint Body, 
 
     protected override void Speak(ushort number)
     {
-        if (_self.NetworkId == 0) return;
+        if (!IsIn) return;
         BeginCommand(components.Voice, Speech);
         Pose.Write(_words, 0, number);
         _message.WriteByteArray(_words.AsSpan());

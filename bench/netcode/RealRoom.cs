@@ -24,22 +24,21 @@ sealed class RealRoom : IRoom
     private readonly HttpListener _accounts = new();
     private readonly Child _server;
     private readonly World _guest;
-    private readonly Func<World> _newGuest;
+    private readonly string _backend;
     private readonly Stopwatch _sinceCount = new();
     private int _people;
 
     public RealRoom(int people)
     {
-        var backend = $"http://127.0.0.1:{Ports.FreeForService(0)}";
-        _accounts.Prefixes.Add($"{backend}/");
+        _backend = $"http://127.0.0.1:{Ports.FreeForService(0)}";
+        _accounts.Prefixes.Add($"{_backend}/");
         _accounts.Start();
         _ = Answer();
         Port = (ushort)Ports.FreeForRoom(0);
-        var settings = new Dictionary<string, string> { ["KOVRA_BACKEND"] = backend, ["KOVRA_ROOM"] = Room };
+        var settings = new Dictionary<string, string> { ["KOVRA_BACKEND"] = _backend, ["KOVRA_ROOM"] = Room };
         _server = Bots.StartProcess("room", _folder.FullName, settings, Programs.RoomServer, [$"{Port}", $"{people + 2}"]);
         _server.Ask("""{"do": "wait", "seconds": 1}""");
-        _guest = NewGuest("Watcher", backend);
-        _newGuest = () => NewGuest("Latecomer", backend);
+        _guest = NewGuest("Watcher");
     }
 
     public string Kind => "real";
@@ -65,7 +64,7 @@ sealed class RealRoom : IRoom
 
     public string Welcome(int people)
     {
-        using var latecomer = _newGuest();
+        using var latecomer = NewGuest("Latecomer");
         var (clock, longest, last, seen) = (Stopwatch.StartNew(), TimeSpan.Zero, TimeSpan.Zero, 0);
         while (seen < people + 2 && clock.Elapsed < Patience)
         {
@@ -90,14 +89,14 @@ sealed class RealRoom : IRoom
         _folder.Delete(recursive: true);
     }
 
-    private World NewGuest(string name, string backend)
+    private World NewGuest(string name)
     {
         var world = new World(new LaunchSettings
         {
             Display = DisplayKind.None,
             Sound = "none",
             Microphones = "none",
-            Backend = backend,
+            Backend = _backend,
             Room = Room,
             DataFolder = Path.Combine(_folder.FullName, name),
         });
