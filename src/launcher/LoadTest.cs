@@ -6,6 +6,9 @@ internal static class LoadTest
     /// <summary>Five, ten and twenty people.</summary>
     private const int FullPlan = 0;
 
+    /// <summary>Where the local results service shows the reports.</summary>
+    public const string ResultsPath = "/api/v1/benchmark/results/";
+
     /// <param name="code">Runs this test without a window, and ends. Without it, a person at the panel chooses.</param>
     /// <param name="room">As "./run try" takes it.</param>
     public static int Open(int? code = null, string room = "Meadow")
@@ -23,15 +26,13 @@ internal static class LoadTest
         tester.GoTo(DemoSpace.Atrium);
         if (code == null)
         {
-            Console.Error.WriteLine($"Reports go to {ReportFolder(folder)}, and to {servers.Addresses["KOVRA_STAND_INS"]}{Results}");
+            Console.Error.WriteLine($"Reports go to {ReportFolder(folder)}, and to {servers.Addresses["KOVRA_STAND_INS"]}{ResultsPath}");
             return tester.Process.WaitForEnd();
         }
         if (tester.Process.WaitForEnd() != 0) throw tester.Process.Failure("has ended without a report");
         foreach (var page in Directory.GetFiles(ReportFolder(folder), "*.html")) Console.WriteLine(page);
         return 0;
     }
-
-    private const string Results = "/api/v1/benchmark/results/";
 
     private static Dictionary<string, string> SettingsFor(Servers servers, string folder, int? code)
     {

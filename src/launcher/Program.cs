@@ -7,7 +7,7 @@ const string Usage = """
     ./run tour       two demo people sign in and meet under a virtual screen, and leave pictures of it
     ./run tour NAME  only that chapter of the tour, as in "./run tour atrium"
     ./run try NAME   a room of your own in the place of the Atrium; see docs/make-a-room.md
-    ./run load-test  a room to fill with bots, and the panel for it; with a number of people, as in "./run load-test 20",
+    ./run load-test  a room to fill with bots, and the panel for it; with the code of a test, as in "./run load-test 20",
                      it runs without a window and leaves a report; see docs/load-test.md
     ./run gallery    every widget, material and effect of the engine in one scene
     ./run bench      measures how fast all of it is; "./run bench list" names the single measurements

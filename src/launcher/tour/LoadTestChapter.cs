@@ -13,7 +13,7 @@ internal static class LoadTestChapter
         var tester = tour.Stage.Open(DemoPerson.Mina, ("KOVRA_DISPLAY", "Offscreen"), ("KOVRA_LOAD_TEST_RUN", $"{FivePeople}"));
         tester.GoTo(DemoSpace.Garden);
         if (tester.Process.WaitForEnd() != 0) throw tester.Process.Failure("has ended without a report");
-        CheckReport(tour, [5]);
+        CheckReport(tour, [FivePeople]);
     }
 
     public static void PlayPanel(Tour tour)
@@ -48,7 +48,7 @@ internal static class LoadTestChapter
         var measured = report["tiers"]!.AsArray().Select(tier => (int)tier!["playerCount"]!);
         if (!measured.SequenceEqual(people)) throw new LaunchException($"The load test has measured {string.Join(", ", measured)} people.");
         using var browser = new HttpClient();
-        var page = browser.GetStringAsync($"{tour.Stage.Servers.Addresses["KOVRA_STAND_INS"]}/api/v1/benchmark/results/1").Result;
+        var page = browser.GetStringAsync($"{tour.Stage.Servers.Addresses["KOVRA_STAND_INS"]}{LoadTest.ResultsPath}1").Result;
         var path = Path.Combine(folder, "network-room-benchmark.html");
         if (page != File.ReadAllText(path)) throw new LaunchException("The results service has another report.");
         Console.WriteLine($"{"The report of the load test:",-34} {path}");
