@@ -20,7 +20,7 @@ internal static class LoadTestKit
         return person.Runner().Status;
     }
 
-    /// <summary>As usual, in a twentieth of the time.</summary>
+    /// <summary>The usual steps, in a few seconds and without an upload.</summary>
     public static NetworkRoomLoadTestRunner Hurry(this NetworkRoomLoadTestRunner runner)
     {
         (runner.warmupSeconds, runner.sampleSeconds, runner.cooldownSeconds, runner.spawnSettleSeconds) = (0.2f, 3, 0.1f, 0.1f);
