@@ -129,7 +129,7 @@ public class HoldingTest
 
         Assert.False(jonas.Box().SceneObject.Active);
         Assert.NotNull(jonas.Find<ParticleSystem>("DestroyEffect"));
-        Assert.Empty(mina.Person.Do(() => Search.All<Renderer>()).FindAll(part => part.Name.Contains("Gizmo")));
+        Assert.Empty(mina.Person.All<Renderer>().FindAll(part => part.Name.Contains("Gizmo")));
         mina.Look(0, 45);
         mina.Ask();
         room.Until(() => mina.Person.Find<SharedBody>("Other").IsOwned, mostSeconds: 0.2f);

@@ -11,7 +11,7 @@ public class RoomThingsTest
     public void The_things_of_a_room_lie_still_where_its_author_put_them(string name)
     {
         using var room = new TestRoom(room: name);
-        var things = room.Server.Do(() => Search.All<GrabbableSpawnSnapshot>());
+        var things = room.Server.All<GrabbableSpawnSnapshot>();
         room.Seconds(5);
 
         Assert.NotEmpty(things);

@@ -95,6 +95,4 @@ internal static class ToolUser
             }
         }
     }
-
-    public static List<T> All<T>(this RoomPeer peer) where T : Component => peer.Do(() => Search.All<T>());
 }

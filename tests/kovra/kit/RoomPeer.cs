@@ -33,6 +33,9 @@ public class RoomPeer(TestRoom room, World world)
         Do(() => Search.All<T>(alsoInactive: true)).Find(one => name == null || one.Name == name)
         ?? throw new InvalidOperationException($"This peer has no {typeof(T).Name} {name}.");
 
+    /// <summary>All active ones of a kind in this peer's scenes.</summary>
+    public List<T> All<T>() where T : Component => Do(() => Search.All<T>());
+
     /// <summary>This peer's copy of any component on or below a networked object of another peer.</summary>
     public T Copy<T>(T original) where T : Component
     {

@@ -86,5 +86,5 @@ public class NotesTest
         }
     }
 
-    private static List<NetworkNote> Notes(RoomPeer peer) => peer.Do(() => Search.All<NetworkNote>());
+    private static List<NetworkNote> Notes(RoomPeer peer) => peer.All<NetworkNote>();
 }

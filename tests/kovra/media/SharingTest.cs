@@ -98,7 +98,7 @@ public sealed class SharingTest : IDisposable
         Models(mina).SpawnModel($"{_files.Address}/far a+b.obj", "Far", ".obj");
         var late = _room.Enter("Leyla");
 
-        var models = late.Do(() => Search.All<NetworkModelLoader>());
+        var models = late.All<NetworkModelLoader>();
         Assert.Equal(2, models.Count);
         _room.Await(() => models.All(model => model.Model != null));
         Assert.All(models, model =>
@@ -111,7 +111,7 @@ public sealed class SharingTest : IDisposable
         });
 
         mina.Leave();
-        Assert.StartsWith("Model_Jonas_Player", Assert.Single(_room.Server.Do(() => Search.All<NetworkModelLoader>())).Name);
+        Assert.StartsWith("Model_Jonas_Player", Assert.Single(_room.Server.All<NetworkModelLoader>()).Name);
         Assert.Single(models, model => model.Exists());
     }
 
@@ -188,7 +188,7 @@ public sealed class SharingTest : IDisposable
             Models(person).CmdSpawnModel("", name, ".glb", default, Quaternion.Identity);
             _room.Seconds(0.3f);
         }
-        Assert.StartsWith("Model_Second", Assert.Single(_room.Server.Do(() => Search.All<NetworkModelLoader>())).Name);
+        Assert.StartsWith("Model_Second", Assert.Single(_room.Server.All<NetworkModelLoader>()).Name);
     }
 
     private static NetworkImageSpawner Images(RoomPeer peer) => peer.Find<NetworkImageSpawner>();

@@ -230,8 +230,8 @@ public sealed class HostileScriptTest
                 return bait:GetComp("Behaviour"), bait:CallMethod("Unmarked", "Spend")
                 """));
             Assert.True(peer.Find<Unmarked>() is { Enabled: true, WasSpent: false });
-            Assert.Single(peer.Do(() => Search.All<Unmarked>()));
-            Assert.Single(peer.Do(() => Search.All<LuaEngine>()));
+            Assert.Single(peer.All<Unmarked>());
+            Assert.Single(peer.All<LuaEngine>());
         }
         Assert.Contains("cannot be hidden", mina.Run("player:Hide()"));
         room.Seconds(0.2f);

@@ -51,7 +51,7 @@ public class StickersTest
         var jonas = room.Enter("Jonas");
         foreach (var index in (int[])[-1, int.MaxValue, Heart, Heart, Wave, Heart]) mina.Own<PlayerStickerHandler>().CmdUseSticker(index);
         room.Seconds(0.3f);
-        var emoji = Assert.Single(jonas.Do(() => Search.All<FloatingEmoji>()));
+        var emoji = Assert.Single(jonas.All<FloatingEmoji>());
         Assert.Equal("Emoji_Heart", emoji.Name);
         Assert.InRange(emoji.Transform.Position.Y, 2, 3);
         mina.Leave();

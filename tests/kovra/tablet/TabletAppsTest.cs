@@ -129,7 +129,7 @@ public sealed class TabletAppsTest
             WriteNote(mina, text);
             place.Room.Seconds(0.3f);
         }
-        var notes = mina.Do(() => Search.All<NetworkNote>());
+        var notes = mina.All<NetworkNote>();
         Assert.Equal(2, notes.Count);
         Assert.All(notes, note => Assert.Equal(new Color(0.8f, 0.8f, 1), note.background!.Color));
         Assert.All(notes, note => Assert.InRange(note.Transform.Position.Z, 0.4f, 0.75f));

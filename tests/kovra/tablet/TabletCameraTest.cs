@@ -61,7 +61,7 @@ public sealed class TabletCameraTest : IDisposable
         eve.Own<TabletCameraApp>().CmdDestroyCamera(eve.Player.NetworkObject);
         Room.Seconds(1);
         Assert.Equal(5, CamerasOf(_mina).Count);
-        Assert.Single(_mina.Do(() => Search.All<CameraListItemUI>()));
+        Assert.Single(_mina.All<CameraListItemUI>());
 
         eve.Leave();
         Assert.Equal([hers], CamerasOf(_mina));
@@ -97,7 +97,7 @@ public sealed class TabletCameraTest : IDisposable
         Assert.Equal(Color.White, Page.cameraDisplay!.Color);
     }
 
-    private static List<PlacedCamera> CamerasOf(RoomPeer peer) => peer.Do(() => Search.All<PlacedCamera>());
+    private static List<PlacedCamera> CamerasOf(RoomPeer peer) => peer.All<PlacedCamera>();
 
     private Camera AddCamera(Person person)
     {
