@@ -2,7 +2,7 @@ using Kovra.Engine;
 
 /// <summary>
 /// The button of either controller brings the tablet and puts it away. On a seat the right one is for standing up, and in a room
-/// with a task list for that.
+/// with a task list it brings the list.
 /// </summary>
 [Requires(typeof(Headset_PlayerRig))]
 public sealed class HeadsetTabletButton : Behaviour
