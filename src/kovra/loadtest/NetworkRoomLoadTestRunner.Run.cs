@@ -113,7 +113,7 @@ public sealed partial class NetworkRoomLoadTestRunner
     {
         _clientStatus = answer.message ?? "";
         // Or the report would speak of people who never were in the room.
-        if (_running && answer.message == Refusal) StopRun(Refusal);
+        if (_running && answer.message is Refusal or MissingTemplate or FailedSpawn) StopRun(answer.message);
     }
 
     // ---- one step ----
@@ -242,7 +242,7 @@ public sealed partial class NetworkRoomLoadTestRunner
             _lastError = "The bot template is missing on the host.";
             yield break;
         }
-        SpawnBotsFor(players, hard.boneNetworkTransformCount, boneSyncInterval, out _);
+        if (SpawnBotsFor(players, hard.boneNetworkTransformCount, boneSyncInterval, out _) == null) _lastError = FailedSpawn;
         yield return Wait.Frame;
     }
 

@@ -7,6 +7,8 @@ using static System.FormattableString;
 public sealed partial class NetworkRoomLoadTestRunner
 {
     public const string Refusal = "Server: this room allows no load tests.";
+    public const string MissingTemplate = "Server: the bot template is missing on the server.";
+    public const string FailedSpawn = "Server: failed to spawn bots.";
 
     private const int MostPlayers = 2000;
 
@@ -114,14 +116,13 @@ public sealed partial class NetworkRoomLoadTestRunner
         var players = Math.Clamp(message.playerCount, 1, MostPlayers);
         if (!EnsureBotTemplateRegistered())
         {
-            Answer(asker, "Server: the bot template is missing on the server.");
+            Answer(asker, MissingTemplate);
             return;
         }
         var count = SpawnBotsFor(players, message.boneNetworkTransformCount, message.boneSyncInterval, out var bones);
         _askedBy = asker;
         var perBot = bones > 0 ? Invariant($" + {bones} bone NTs/bot") : "";
-        Answer(asker, count is { } spawned ? Invariant($"Server: spawned {spawned} bots for {players}p{perBot}.")
-            : "Server: failed to spawn bots.");
+        Answer(asker, count is { } spawned ? Invariant($"Server: spawned {spawned} bots for {players}p{perBot}.") : FailedSpawn);
     }
 
     /// <summary>In place of those who are there. Null when it failed.</summary>

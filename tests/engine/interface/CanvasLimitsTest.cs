@@ -24,7 +24,8 @@ public sealed class CanvasLimitsTest
         var sheet = AddSheet(new Vector2(2000, 2000));
         for (var i = 0; i < 100; i++) AddCover(sheet, i == 99 ? Color.White : Color.Black);
         var picture = sheet.Draw();
-        Assert.Equal(0, picture.Pixels[(picture.Height / 2 * picture.Width + picture.Width / 2) * 4]);
+        var middle = (picture.Height / 2 * picture.Width + picture.Width / 2) * 4;
+        Assert.Equal((0, 255), (picture.Pixels[middle], picture.Pixels[middle + 3]));
     }
 
     [Fact]

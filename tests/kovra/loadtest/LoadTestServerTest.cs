@@ -74,6 +74,17 @@ public sealed class LoadTestServerTest
     }
 
     [Fact]
+    public void A_test_ends_without_a_report_when_no_bots_come()
+    {
+        using var room = LoadTestKit.NewRoom();
+        var mina = room.Enter();
+        room.Server.Runner().botTemplate = null;
+        mina.Do(mina.Runner().RunFullBenchmark);
+        room.Seconds(1);
+        Assert.Equal((false, MissingTemplate), (mina.Runner().IsRunning, mina.Runner().LastError));
+    }
+
+    [Fact]
     public void Bots_leave_with_the_client_that_asked_for_them()
     {
         using var room = LoadTestKit.NewRoom();
