@@ -9,6 +9,7 @@ public sealed class CastingTest : IDisposable
     private readonly LocalServer _files = MediaKit.Serve(
         ("locked", Locked()),
         ("page", "<html>Sign in</html>"u8.ToArray()),
+        ("half", MediaKit.Sample("media/balloons.mp4")[..130_000]),
         ("harmful", Write([Page(contents: 4), Page()])));
 
     private string Slides => $"{_files.Address}/media/ten-pages.pdf";
@@ -205,6 +206,32 @@ public sealed class CastingTest : IDisposable
         mina.Video().CmdStop();
         room.Seconds(0.3f);
         Assert.True(mina.IsClear());
+    }
+
+    [Fact]
+    public void A_cast_film_moves_on_another_persons_screen_and_says_so_where_it_breaks_off()
+    {
+        using var room = new TestRoom(scene: () => MediaKit.AddTv());
+        var (mina, jonas) = (room.Enter(), room.Enter("Jonas"));
+        jonas.Video().videoPlayer!.NeverSleeps = true;
+        mina.Video().CmdSetUrl($"{_files.Address}/half", 8);
+        mina.Video().CmdPlay();
+        AwaitFilm(room, [jonas]);
+        var screen = (Picture)jonas.OnScreen()!;
+        for (var moment = 1; moment <= 3; moment++)
+        {
+            var before = screen.Pixels.ToArray();
+            room.Seconds(0.7f);
+            room.Await(() => !screen.Pixels.AsSpan().SequenceEqual(before));
+            Pictures.Save(screen, $"cast film {moment}");
+        }
+
+        // The server goes on telling where the film would be.
+        mina.Video().CmdSeek(6);
+        room.Await(() => jonas.Status().Shown == MediaStatus.Kind.Trouble);
+        room.Seconds(3);
+        Assert.Equal((MediaStatus.Kind.Trouble, VideoErrors.CutOff), (jonas.Status().Shown, jonas.Status().Line));
+        Pictures.Save(jonas.Status().Find<Canvas>()!.Draw(), "film cut off");
     }
 
     [Fact]
