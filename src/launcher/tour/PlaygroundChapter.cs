@@ -48,7 +48,7 @@ internal static class PlaygroundChapter
         Parallel.ForEach(riders, rider => rider.Visitor.WalkTo(rider.Own, Mark, metres: 2.8f));
         var first = riders[0].Visitor;
         WaitUntil(first, () => (Turn() + 360) % Between is > 14 and < 19);
-        Parallel.ForEach(riders, rider => rider.Visitor.WalkTo(rider.Own, Mark, metres: 0.7f));
+        Parallel.ForEach(riders, rider => rider.Visitor.WalkTo(rider.Own, Mark, metres: 1.1f));
 
         double Turn() => (double)first.Do("read", new { @object = Wheel, member = "Transform.Angles.z" })!;
     }

@@ -38,6 +38,22 @@ public class PlaygroundTest
         room.Until(() => mina.Position.Y < 0.7f, mostSeconds: 50);
     }
 
+    /// <summary>Whoever stops as soon as a gondola could touch them must be taken along too.</summary>
+    [Theory]
+    [InlineData(-0.6f, -1.2f)]
+    [InlineData(1.2f, -1.2f)]
+    [InlineData(-0.6f, 0.7f)]
+    [InlineData(1.2f, 0.7f)]
+    public void No_gondola_passes_through_who_has_come_in_by_the_gate(float right, float ahead)
+    {
+        const float secondsBetweenGondolas = 7.5f;
+        using var room = new TestRoom(room: "Playground");
+        var mina = room.EnterDesktop();
+        var mark = mina.Find<Transform>("Mark").Position;
+        mina.Put(mark + new Vector3(right, 0.05f, ahead));
+        room.Until(() => mina.Position.Y > mark.Y + 0.5f, mostSeconds: secondsBetweenGondolas + 5);
+    }
+
     [Theory]
     [InlineData(DeviceKind.Desktop)]
     [InlineData(DeviceKind.Phone)]

@@ -14,6 +14,9 @@ internal static class FerrisWheel
     private const float AxleHeight = 8.86f;
     private const int Gondolas = 8;
 
+    /// <summary>The middle of the place where gondolas pick people up. It lies off the axle, for their floors end before the chest.</summary>
+    private const float Boarding = 0.3f;
+
     public static IEnumerable<Piece> Pieces() =>
     [
         Wheel(), Legs(), Deck(),
@@ -80,11 +83,47 @@ internal static class FerrisWheel
             { Planks, Oak.Toned(0.92f), Block(new(-side, top - 0.06f, front), new(side, top, back)).MappedFromAbove() },
             { Wood, Walnut, Block(new(-side + 0.06f, -0.1f, front + 0.06f), new(side - 0.06f, top - 0.06f, back - 0.06f)) },
             { Glow, Lamplight, Block(new(-side, 0.1f, front + 0.03f), new(side, 0.13f, front + 0.07f)) },
-            { Matt, Honey, Shape.Join(Block(new(-1.3f, top, -0.8f), new(1.3f, top + 0.008f, -0.7f)).Around(2),
-                Block(new(1.2f, top, -0.7f), new(1.3f, top + 0.008f, 0.7f)).Around(2)) },
-            { Matt, Honey, Shape.Many(3, i => Arrow.At(0, top + 0.006f, -3.1f + i * 0.75f)) },
+            { Mark(), shape => shape.At(Boarding, top, -0.15f) },
+            { Matt, Honey, Shape.Many(2, i => Arrow.At(Boarding, top + 0.006f, -3.1f + i * 0.8f)) },
+            { Fence(), shape => shape.At(0, top, 0) },
             { Veil, Shade(side * 2 + 0.4f, back - front + 0.4f, 0.35f).At(0, 0, (front + back) / 2) },
         };
+    }
+
+    /// <summary>A mat with the soles of two people, as large as the place where a gondola picks up whoever stands there.</summary>
+    private static Piece Mark()
+    {
+        const float side = 1.1f, end = 0.85f, line = 0.08f;
+        var sole = Shape.Join(Disc(0.1f).Scaled(0.8f, 1, 1.5f), Disc(0.065f).At(0, 0, -0.22f)).Pair(0.13f);
+        return new Piece("Mark")
+        {
+            { Matt, Teal, Block(new(-side, 0, -end), new(side, 0.004f, end)) },
+            { Glow, Honey, Shape.Join(Block(new(-side, 0, -end), new(side, 0.008f, line - end)).Around(2),
+                Block(new(side - line, 0, -end), new(side, 0.008f, end)).Around(2)) },
+            { Glow, Lamplight, sole.Pair(0.5f).At(0, 0.008f, 0.05f) },
+        };
+    }
+
+    /// <summary>Keeps people out of the way of the gondolas. Its only gate leads to the mark.</summary>
+    private static Piece Fence()
+    {
+        const float side = 5.6f, front = -1.4f, back = 1.13f, gate = 1.25f, height = 1.05f;
+        return new Piece("Fence")
+        {
+            { Matt, Chalk, Shape.Join(Front(-side, Boarding - gate), Front(Boarding + gate, side), Rails(side * 2).At(0, 0, back),
+                Rails(back - front).Turned(90).Pair(side).At(0, 0, (front + back) / 2)) },
+            { Matt, Rides.Red, Rod(default, new(0, height + 0.25f, 0), 0.06f).Pair(gate).At(Boarding, 0, front) },
+            { Glow, Lamplight, Ball(0.11f, 10).At(0, height + 0.33f, 0).Pair(gate).At(Boarding, 0, front) },
+        };
+
+        static Shape Front(float left, float right) => Rails(right - left).At((left + right) / 2, 0, front);
+
+        static Shape Rails(float length)
+        {
+            var posts = (int)MathF.Ceiling(length / 1.4f);
+            return Shape.Join(Box(length, 0.07f, 0.07f, 0.02f).At(0, height, 0), Box(length, 0.05f, 0.04f).At(0, height * 0.55f, 0),
+                Shape.Many(posts + 1, i => Box(0.06f, height, 0.06f).At((i / (float)posts - 0.5f) * length, height / 2, 0)));
+        }
     }
 
     /// <summary>Flat on the ground, towards +z.</summary>
@@ -93,7 +132,7 @@ internal static class FerrisWheel
     /// <summary>Hangs below the origin. Open towards -z.</summary>
     private static Piece Gondola(int number, Color color)
     {
-        const float side = 1.15f, end = 0.95f, wall = 0.85f, gap = 0.55f;
+        const float side = 1.15f, end = 0.95f, wall = 0.85f, gap = 0.55f, step = 0.3f;
         var gore = Skin(1, 2, (column, row) => OnCircle(column * 30, row switch { 0 => 1.35f, 1 => 0.75f, _ => 0 }, -0.62f + row * 0.22f));
         var panel = new Piece("Panel")
         {
@@ -107,7 +146,7 @@ internal static class FerrisWheel
         return new Piece($"Gondola {number}")
         {
             { panel, shape => shape.At(0, -Drop, 0) },
-            { Planks, Oak, Box(side * 2, 0.1f, end * 2).MappedFromAbove().At(0, -Drop - 0.05f, 0) },
+            { Planks, Oak, Box(side * 2, 0.1f, end * 2 + step).MappedFromAbove().At(0, -Drop - 0.05f, -step / 2) },
             { Wood, Walnut, Box(0.4f, 0.36f, end * 2 - 0.1f).At(side - 0.22f, 0.18f - Drop, 0) },
             { Matt, Chalk, Box(0.42f, 0.05f, end * 2 - 0.08f, 0.02f).At(side - 0.22f, 0.38f - Drop, 0) },
             { Matt, Chalk, Rod(new(side, -Drop, end), new(side, -0.55f, end * 0.85f), 0.03f, sides: 5).Around(2) },
