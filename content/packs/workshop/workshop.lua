@@ -65,9 +65,10 @@ end
 
 ---------------------------------------------------------------- on every client
 
+-- The panel and the clipboard copy the texts of the board.
 local board = Find("Board"):FindChild("Sheet/Contents")
-local panel = Find("Task list"):FindChild("Panel/ManualContents")           -- these two copy the
-local clipboard = Find("ClipBoard"):FindChild("Sheet/ManualContents")       -- texts of the board
+local panel = Find("Task list"):FindChild("Places/Place/Panel/ManualContents")
+local clipboard = Find("ClipBoard"):FindChild("Sheet/ManualContents")
 local done = nil                      -- nothing is known yet
 local shownTap = 0
 
