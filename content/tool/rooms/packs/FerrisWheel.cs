@@ -14,7 +14,9 @@ internal static class FerrisWheel
     private const float AxleHeight = 8.86f;
     private const int Gondolas = 8;
 
-    /// <summary>The middle of the place where gondolas pick people up. It lies off the axle, for their floors end before the chest.</summary>
+    /// <summary>
+    /// The middle of the place where gondolas pick people up. It lies off the axle, for their floors end before the chest.
+    /// </summary>
     private const float Boarding = 0.3f;
 
     public static IEnumerable<Piece> Pieces() =>
