@@ -61,7 +61,8 @@ public sealed class TabletCameraPage : Behaviour
 
     protected override void OnEnabled()
     {
-        View = new RenderTexture(pictureWidth, pictureHeight) { AntiAliasing = 2 };
+        // As the room itself is drawn, or all its shaders would have to be compiled anew.
+        View = new RenderTexture(pictureWidth, pictureHeight) { AntiAliasing = Screen.Current.Quality.AntiAliasing };
         cameraDisplay?.Texture = View;
         RouteCameras();
     }
