@@ -73,6 +73,11 @@ public sealed class Camera : Behaviour
     /// <summary>Metres: how far it sees at present.</summary>
     [NotInScenes] public float ViewDistance => Far > 0 ? Far : DrawsToScreen ? Screen.Current.Quality.ViewDistance : FarOfTextures;
 
+    /// <summary>Nothing shines through what it draws.</summary>
+    [NotInScenes]
+    public bool FillsPicture => Viewport == new Rect(0, 0, 1, 1)
+        && (Background == CameraBackground.Sky || (Background == CameraBackground.Color && BackgroundColor.A >= 1));
+
     [NotInScenes] public bool DrawsToScreen => !Target.Exists() && Display == 0;
 
     /// <summary>Width and height of what it draws, in pixels.</summary>

@@ -42,6 +42,16 @@ internal sealed unsafe class Framebuffer : IDisposable
 
     public void DrawInto() => _gpu.GL.BindFramebuffer(FramebufferTarget.Framebuffer, Samples < 2 ? _plain : _sampled);
 
+    public void MakeOpaque()
+    {
+        var gl = _gpu.GL;
+        DrawInto();
+        gl.ColorMask(false, false, false, true);
+        gl.ClearColor(0, 0, 0, 1);
+        gl.Clear(ClearBufferMask.ColorBufferBit);
+        gl.ColorMask(true, true, true, true);
+    }
+
     public void ReadFrom() => _gpu.GL.BindFramebuffer(FramebufferTarget.ReadFramebuffer, _plain);
 
     public void Finish()

@@ -59,7 +59,10 @@ internal sealed unsafe class ScenePainter : IGraphicsDevice, IDisposable
     {
         if (!camera.Target.Exists()) return;
         var target = GpuTexture.Of(_gpu, camera.Target).Framebuffer!;
-        _views.Draw(camera, target, marksSeeThrough: false, ref _statistics);
+        // As the screen is drawn, if that can be: software drivers compile every shader anew for another way.
+        var marksSeeThrough = _picture.IsSmoothed && camera.FillsPicture;
+        _views.Draw(camera, target, marksSeeThrough, ref _statistics);
+        if (marksSeeThrough) target.MakeOpaque();
         target.Finish();
     }
 
