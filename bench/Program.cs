@@ -22,7 +22,7 @@ Subject[] subjects =
     new("media", "[ROOM]", "page turns, films, pictures, models, skies and the 360 view as they arrive", MediaBench.Run),
     new("scripts", "", "a room's Lua scripts in every frame", _ => ScriptsBench.Run()),
     new("netcode", "[PEOPLE SPEAKING SECONDS [lossy|narrow]]", "a server that passes on the poses and words of hundreds", RoomLoad.Run),
-    new("crowd", "[PEOPLE SPEAKING SECONDS]", "the shipped room server with hundreds who walk, look and speak", RoomLoad.RunReal),
+    new("crowd", "[PEOPLE SPEAKING SECONDS [drawn]]", "the shipped room server with hundreds who walk, look and speak", RoomLoad.RunReal),
     new("flood", "[WORD]", "what honest guests feel of one who floods", words => FloodBench.Run(words.FirstOrDefault(""))),
     new("voice", "[delay|crowd [SECONDS]]", "from microphone to ear, and a client that hears thirty", VoiceBench.Run),
     new("drawing", "[ROOM]", "a frame with more and more people in view", DrawingBench.Run),

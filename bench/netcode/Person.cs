@@ -105,6 +105,8 @@ class LayeredPerson(int port, bool speaks, double phase, Line line, (uint Body, 
     private static readonly ushort Look =
         IdOf<FirstPersonPlayer>(nameof(FirstPersonPlayer.CmdUpdateLookDirection), "System.Single,System.Single");
 
+    private static readonly ushort Avatar = IdOf<NetworkBasePlayer>(nameof(NetworkBasePlayer.CmdSetAvatarIndex), "System.Int32");
+
     private readonly MessageWriter _message = new();
     private readonly MessageWriter _packet = new();
     private readonly byte[] _words = new byte[Pose.WordSize];
@@ -151,12 +153,21 @@ class LayeredPerson(int port, bool speaks, double phase, Line line, (uint Body, 
         Client.Send(_message.Written, Channel.Unreliable);
     }
 
+    protected void ChooseAvatar(int id)
+    {
+        BeginCommand(components.Body, Avatar);
+        _message.WriteInt(id);
+        Send(_message);
+    }
+
     /// <summary>The server has let this person in.</summary>
     protected virtual void Enter()
     {
         Say(default(ReadyMessage));
         Say(default(AddPlayerMessage));
     }
+
+    protected virtual void Dress() { }
 
     protected virtual void NoticePose(int person, ReadOnlySpan<byte> pose)
     {
@@ -214,7 +225,9 @@ class LayeredPerson(int port, bool speaks, double phase, Line line, (uint Body, 
         else if (kind == MessageKind.Spawn)
         {
             var thing = SpawnMessage.Read(ref message, _connection);
-            if (thing.IsLocalPlayer) _self = thing;
+            if (!thing.IsLocalPlayer) return;
+            _self = thing;
+            Dress();
         }
         else if (kind == MessageKind.Call)
         {

@@ -9,7 +9,7 @@ namespace Kovra.Bench;
 
 /// <summary>
 /// The room server as it ships, in a process of its own and with a room in it. Everybody's token is good. This process is one more
-/// guest, with a whole client that does not draw.
+/// guest, with a whole client.
 /// </summary>
 sealed class RealRoom : IRoom
 {
@@ -18,17 +18,20 @@ sealed class RealRoom : IRoom
         """{"do": "read", "object": "RoomSession", "component": "SimpleNetworkManager", "member": "ConnectionCount"}""";
     private const string CountFrames = """{"do": "read", "object": "RoomSession", "member": "World.Clock.Frame"}""";
 
-    private static readonly TimeSpan Patience = TimeSpan.FromSeconds(60), Frame = TimeSpan.FromSeconds(1 / 60.0);
+    private static readonly TimeSpan Patience = TimeSpan.FromSeconds(60), CatchingUp = TimeSpan.FromSeconds(2),
+        Frame = TimeSpan.FromSeconds(1 / 60.0);
 
     private readonly DirectoryInfo _folder = Directory.CreateTempSubdirectory("kovra-bench-");
     private readonly HttpListener _accounts = new();
     private readonly Child _server;
     private readonly World _guest;
+    private readonly Window? _window;
     private readonly string _backend;
     private readonly Stopwatch _sinceCount = new();
     private int _people;
 
-    public RealRoom(int people)
+    /// <param name="isDrawn">What the guest sees, at the quality "Low".</param>
+    public RealRoom(int people, bool isDrawn)
     {
         _backend = $"http://127.0.0.1:{Ports.FreeForService(0)}";
         _accounts.Prefixes.Add($"{_backend}/");
@@ -38,7 +41,10 @@ sealed class RealRoom : IRoom
         var settings = new Dictionary<string, string> { ["KOVRA_BACKEND"] = _backend, ["KOVRA_ROOM"] = Room };
         _server = Bots.StartProcess("room", _folder.FullName, settings, Programs.RoomServer, [$"{Port}", $"{people + 2}"]);
         _server.Ask("""{"do": "wait", "seconds": 1}""");
-        _guest = NewGuest("Watcher");
+        _guest = NewGuest("Watcher", isDrawn ? DisplayKind.Offscreen : DisplayKind.None);
+        if (!isDrawn) return;
+        _window = Window.Open(_guest, out var trouble) ?? throw new InvalidOperationException(trouble);
+        MobileQualityManager.Apply(MobileQualityManager.Tier.Low);
     }
 
     public string Kind => "real";
@@ -60,40 +66,47 @@ sealed class RealRoom : IRoom
         }
     }
 
-    public void Tick(float seconds) => _guest.Step(seconds);
+    public void Tick(float seconds)
+    {
+        _guest.Step(seconds);
+        _window?.Show();
+    }
 
     public string Welcome(int people)
     {
-        using var latecomer = NewGuest("Latecomer");
+        using var latecomer = NewGuest("Latecomer", DisplayKind.None);
+        // Making it has held up the guest, who now catches up.
         var (clock, longest, last, seen) = (Stopwatch.StartNew(), TimeSpan.Zero, TimeSpan.Zero, 0);
-        while (seen < people + 2 && clock.Elapsed < Patience)
+        while (seen < people + 2 && clock.Elapsed < CatchingUp + Patience)
         {
             var now = clock.Elapsed;
             var passed = (float)(now - last).TotalSeconds;
-            _guest.Step(passed);
+            Tick(passed);
+            last = now;
+            if (now < CatchingUp) continue;
             longest = TimeSpan.FromTicks(Math.Max(longest.Ticks, (clock.Elapsed - now).Ticks));
             latecomer.Step(passed);
             seen = Search.All<NetworkBasePlayer>().Count;
-            last = now;
             if (now + Frame - clock.Elapsed is { Ticks: > 0 } rest) Thread.Sleep(rest);
         }
-        return $"who enters now sees {seen - 1} others after {clock.Elapsed.TotalSeconds:F1} s; the longest frame of the client inside: "
-            + $"{longest.TotalMilliseconds:F0} ms";
+        return $"who enters now sees {seen - 1} others after {(clock.Elapsed - CatchingUp).TotalSeconds:F1} s; "
+            + $"the longest frame of the client inside: {longest.TotalMilliseconds:F0} ms";
     }
 
     public void Dispose()
     {
+        _window?.Dispose();
         _guest.Dispose();
         _server.Dispose();
         _accounts.Close();
         _folder.Delete(recursive: true);
     }
 
-    private World NewGuest(string name)
+    private World NewGuest(string name, DisplayKind display)
     {
         var world = new World(new LaunchSettings
         {
-            Display = DisplayKind.None,
+            Display = display,
             Sound = "none",
             Microphones = "none",
             Backend = _backend,

@@ -13,10 +13,11 @@ namespace Kovra.Bench;
 sealed class RoomGuest : LayeredPerson
 {
     private const float PeoplePerSquareMetre = 0.2f, CircleMetres = 3, MetresPerSecond = 2, Near = 10;
-    private const int PosesPerSpeed = 3;
+    private const int PosesPerSpeed = 3, ShippedPeople = 6;
 
     private readonly Vector3 _middle;
     private readonly float _phase;
+    private readonly int _number;
     private Vector3 _place;
 
     /// <param name="people">Who share the room. It is as crowded with few as with many.</param>
@@ -28,6 +29,7 @@ sealed class RoomGuest : LayeredPerson
         var fromMiddle = radius * MathF.Sqrt((number + 0.5f) / people);
         _middle = Vector3.Transform(fromMiddle * Vector3.UnitZ, Rotation.FromAngles(0, number * 137.5f, 0));
         _phase = (float)phase * MathF.Tau;
+        _number = number;
         Client.Connected += () => Say(new TokenAuthenticator.AuthRequestMessage { token = $"{number}", username = "Guest" });
     }
 
@@ -41,6 +43,9 @@ sealed class RoomGuest : LayeredPerson
         SendLook(pitch: 5 * MathF.Sin(3 * angle), yaw: -float.RadiansToDegrees(angle) % 360);
         if (number % PosesPerSpeed == 0) SendSpeed(MetresPerSecond);
     }
+
+    /// <summary>One of the people that come with the program: nothing is downloaded.</summary>
+    protected override void Dress() => ChooseAvatar(1 + _number % ShippedPeople);
 
     protected override void Enter()
     {

@@ -15,24 +15,25 @@ sealed class RoomLoad(IRoom room, int people, int speakers, Line line)
     private const string Heading = "           line    people  speaking  server CPU  memory  to each client  delay p50     p99"
         + "  poses skipped  words lost  ticks  allocating  longest queue";
 
-    private const string Watcher = "           a client among them, which does not draw: ";
-
     private readonly Stopwatch _clock = Stopwatch.StartNew();
     private TimeSpan _lastTick;
     private int _ticks;
     private int _allocatingTicks;
+    private TimeSpan _ticking;
 
     /// <summary>The shipped room server, with people who walk about in a real room.</summary>
-    /// <param name="words">Nothing for the usual rooms, or how many people, how many of them speak, and seconds.</param>
+    /// <param name="words">
+    /// Nothing for the usual rooms, or how many people, how many of them speak, seconds, and perhaps "drawn".
+    /// </param>
     public static void RunReal(string[] words)
     {
-        (int, int, int)[] rooms = words is [var many, var speaking, var length]
-            ? [(int.Parse(many), int.Parse(speaking), int.Parse(length))]
-            : [(50, 5, 10), (200, 20, 10), (1000, 50, 10)];
+        (int, int, int, bool)[] rooms = words is [var many, var speaking, var length, .. var rest]
+            ? [(int.Parse(many), int.Parse(speaking), int.Parse(length), rest is ["drawn"])]
+            : [(50, 5, 10, false), (200, 20, 10, false), (200, 20, 10, true), (1000, 50, 10, false)];
         Console.WriteLine(Heading);
-        foreach (var (people, speakers, seconds) in rooms)
+        foreach (var (people, speakers, seconds, isDrawn) in rooms)
         {
-            using var room = new RealRoom(people);
+            using var room = new RealRoom(people, isDrawn);
             new RoomLoad(room, people, speakers, Line.Clean).Measure("real room", seconds);
         }
     }
@@ -81,15 +82,14 @@ sealed class RoomLoad(IRoom room, int people, int speakers, Line line)
         foreach (var crowd in crowds) crowd.StandardInput.WriteLine("measure");
         var processor = room.ProcessorTime;
         var begun = _clock.Elapsed;
-        var own = Environment.CpuUsage.TotalTime;
         var frames = room.Frames;
         var ticks = _ticks;
-        _allocatingTicks = 0;
+        (_allocatingTicks, _ticking) = (0, default);
         RunUntil(static () => false, length);
         var seconds = (_clock.Elapsed - begun).TotalSeconds;
         processor = room.ProcessorTime - processor;
         ticks = _ticks - ticks;
-        own = (Environment.CpuUsage.TotalTime - own) / ticks;
+        var own = _ticking / ticks;
         frames = room.Frames - frames ?? ticks;
         var allocating = _allocatingTicks;
         var queue = room.LongestQueue;
@@ -103,7 +103,8 @@ sealed class RoomLoad(IRoom room, int people, int speakers, Line line)
             + $"  {frames / seconds,5:F1}  {$"{allocating} of {ticks}",10}"
             + $"  {(queue is { } bytes ? $"{bytes / 1000.0:F1} KB" : "not known"),13}"
             + (room.IsWatched
-                ? $"\n{Watcher}{own.TotalMilliseconds:F1} ms a frame, {Environment.WorkingSet >> 20} MB\n           {welcome}"
+                ? $"\n           a client among them: {own.TotalMilliseconds:F1} ms a frame, {Environment.WorkingSet >> 20} MB"
+                    + $"\n           {welcome}"
                 : ""));
     }
 
@@ -140,6 +141,7 @@ sealed class RoomLoad(IRoom room, int people, int speakers, Line line)
             var now = _clock.Elapsed;
             var allocated = GC.GetAllocatedBytesForCurrentThread();
             room.Tick((float)(now - _lastTick).TotalSeconds);
+            _ticking += _clock.Elapsed - now;
             if (GC.GetAllocatedBytesForCurrentThread() > allocated) _allocatingTicks++;
             _lastTick = now;
             due += interval;

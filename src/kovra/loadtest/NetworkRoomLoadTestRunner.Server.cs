@@ -25,6 +25,9 @@ public sealed partial class NetworkRoomLoadTestRunner
     private int _pendingSpawnBoneCount;
     private float _pendingSpawnBoneSyncInterval;
 
+    /// <summary>That of the room without bots.</summary>
+    private int? _usualTickRate;
+
     /// <summary>Whoever asked for the bots. They leave with that client.</summary>
     private NetworkConnection? _askedBy;
 
@@ -56,7 +59,11 @@ public sealed partial class NetworkRoomLoadTestRunner
     /// <summary>All of them, or none.</summary>
     public bool TrySpawnBots(int count)
     {
-        if (count > 0) NetworkServer.TickRate = Math.Max(NetworkServer.TickRate, LeastFramesPerSecond);
+        if (count > 0)
+        {
+            _usualTickRate ??= NetworkServer.TickRate;
+            NetworkServer.TickRate = Math.Max(NetworkServer.TickRate, LeastFramesPerSecond);
+        }
         for (var i = 0; i < count; i++)
         {
             try
@@ -85,6 +92,8 @@ public sealed partial class NetworkRoomLoadTestRunner
         }
         _spawnedBots.Clear();
         _askedBy = null;
+        NetworkServer.TickRate = _usualTickRate ?? NetworkServer.TickRate;
+        _usualTickRate = null;
     }
 
     public void ApplyVoiceLoadOnBots(bool enabled, float packetsPerSecond)

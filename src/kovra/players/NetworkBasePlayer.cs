@@ -12,6 +12,7 @@ using Kovra.Netcode;
 public abstract partial class NetworkBasePlayer : NetworkComponent, INetworkPlayer, IPoolable
 {
     private SceneEvent<User?>? _userChanges;
+    private NetworkTransform? _movement;
 
     // The order is that on the wire, so all of them stand in this one file.
     [Synced(Hook = nameof(OnUsernameChanged))] public partial string playerUsername { get; private set; } = "";
@@ -32,6 +33,9 @@ public abstract partial class NetworkBasePlayer : NetworkComponent, INetworkPlay
 
     /// <summary>Decided by the server from the roles of the account.</summary>
     public bool IsRoomAdmin => syncIsRoomAdmin;
+
+    /// <summary>Somebody so far away that they move in some frames only, and this is none of them.</summary>
+    internal bool AwaitsTurn => (_movement ??= Find<NetworkTransform>()) is { AwaitsTurn: true };
 
     /// <summary>This is the person at this client, and the server can be told things.</summary>
     protected bool CanReport => IsLocalPlayer && NetworkClient.Active;

@@ -81,6 +81,9 @@ public sealed class NetworkTransform : NetworkComponent
         }
     }
 
+    /// <summary>On a copy: it is so far away that it moves in some frames only, and this is none of them.</summary>
+    [NotInScenes] public bool AwaitsTurn { get; internal set; }
+
     /// <summary>Poses that have arrived and are still to be shown.</summary>
     [NotInScenes] public int BufferedSnapshots => _buffer.Count;
 

@@ -51,7 +51,8 @@ internal sealed class PosePlayer
         {
             var transform = transforms[i];
             var waits = framesOfTurn > 1 && (_world.Clock.Frame + transform.PoseId) % framesOfTurn != 0;
-            if (waits && !transform.IsDestroyed && view.IsFar(transform.Target!.Position)) continue;
+            transform.AwaitsTurn = waits && !transform.IsDestroyed && view.IsFar(transform.Target!.Position);
+            if (transform.AwaitsTurn) continue;
             if (!transform.IsDestroyed && transform.TryPlay(now)) continue;
             transform.IsPlaying = false;
             transforms[i] = transforms[^1];

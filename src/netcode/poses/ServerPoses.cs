@@ -1,4 +1,3 @@
-using System.Numerics;
 using Kovra.Engine;
 
 namespace Kovra.Netcode;
@@ -10,10 +9,11 @@ namespace Kovra.Netcode;
 internal sealed class ServerPoses(ServerSession session, World world) : PoseTable
 {
     private readonly SessionClock _clock = SessionClock.Of(world);
-    private readonly PosePacket _packet = new(SessionClock.Of(world));
     private readonly MessageWriter _writer = new();
     private readonly List<NetworkTransform> _passedOn = [];
+    private readonly DueUpdates _due = new();
     private Entry[] _entries = new Entry[64];
+    private double _collectedAt;
     private long _tick;
     private uint _nextId = 1;
 
@@ -59,18 +59,32 @@ internal sealed class ServerPoses(ServerSession session, World world) : PoseTabl
         Show(transform, pose, at, exact.IsJump);
     }
 
-    /// <summary>Runs with the server's send rate.</summary>
-    public void Send()
+    /// <summary>Runs with the server's send rate; <see cref="Send"/> follows for each client.</summary>
+    public void Collect()
     {
-        var now = _clock.Now;
-        LookAtOwn(now);
-        if (_passedOn.Count > 0)
-        {
-            var entries = Collect(now);
-            foreach (var connection in session.Connections)
-                if (connection is { IsReady: true, IsLocal: false }) Send(connection, entries, now);
-        }
+        _collectedAt = _clock.Now;
+        LookAtOwn(_collectedAt);
+        List(_collectedAt);
         _tick++;
+    }
+
+    /// <summary>Several threads do this for different clients.</summary>
+    public void Send(NetworkConnection connection, UpdateWriter writer)
+    {
+        var packet = writer.Poses;
+        packet.Begin(_collectedAt);
+        foreach (var index in writer.Find(_due, connection))
+        {
+            ref readonly var entry = ref _entries[index];
+            if (entry.Mover == connection || !entry.Observers.Contains(connection)) continue;
+            if (packet.IsFull)
+            {
+                connection.Pass(packet.Written, Channel.Unreliable);
+                packet.Begin(_collectedAt);
+            }
+            packet.Add(entry.Id, entry.Age, entry.Pose);
+        }
+        if (!packet.IsEmpty) connection.Pass(packet.Written, Channel.Unreliable);
     }
 
     // A jump of an object in a client's hands is told as well: the client goes on from there.
@@ -114,7 +128,7 @@ internal sealed class ServerPoses(ServerSession session, World world) : PoseTabl
     private void SendExact(NetworkTransform transform, in Pose pose, double at, bool isJump, NetworkConnection? except)
     {
         // A packed pose that still waits for its tick is older, but would leave with this one's time and take its place.
-        transform.LatestTick = _tick - Viewpoint.RarestStep;
+        transform.LatestTick = _tick - DueUpdates.RarestStep;
         transform.KnownScale = pose.Scale;
         _writer.Clear();
         new ExactPose(transform.PoseId, at, isJump, pose).Write(_writer, _clock);
@@ -137,48 +151,28 @@ internal sealed class ServerPoses(ServerSession session, World world) : PoseTabl
         return transform.LatestAt = Math.Max(Math.Clamp(at, now - 0.5, now), earliest);
     }
 
-    private ReadOnlySpan<Entry> Collect(double now)
+    private void List(double now)
     {
         var kept = 0;
         for (var i = 0; i < _passedOn.Count; i++)
         {
             var transform = _passedOn[i];
-            transform.IsPassedOn = _tick - transform.LatestTick < Viewpoint.RarestStep && !transform.IsDestroyed && transform.IsServer;
+            transform.IsPassedOn = _tick - transform.LatestTick < DueUpdates.RarestStep && !transform.IsDestroyed && transform.IsServer;
             if (transform.IsPassedOn) _passedOn[kept++] = transform;
         }
         _passedOn.RemoveRange(kept, _passedOn.Count - kept);
         _passedOn.Sort(static (one, other) => one.PoseId.CompareTo(other.PoseId));
         if (_entries.Length < _passedOn.Count) _entries = new Entry[_passedOn.Count * 2];
-        var needsPlace = session.Manager!.NearDistance > 0;
+        _due.Begin(_passedOn.Count, _tick);
         for (var i = 0; i < _passedOn.Count; i++)
         {
             var transform = _passedOn[i];
             var thing = transform.NetworkObject!;
-            _entries[i] = new Entry(transform.PoseId, PosePacket.AgeOf(now - transform.LatestAt), (byte)(_tick - transform.LatestTick),
-                transform.Latest, thing.Observers, transform.Mover, needsPlace ? thing.Transform.Position : default);
+            _due.Set(i, transform.PoseId, (int)(_tick - transform.LatestTick), thing.Transform.Position);
+            _entries[i] = new Entry(transform.PoseId, PosePacket.AgeOf(now - transform.LatestAt), transform.Latest, thing.Observers,
+                transform.Mover);
         }
-        return _entries.AsSpan(0, _passedOn.Count);
     }
 
-    private void Send(NetworkConnection connection, ReadOnlySpan<Entry> entries, double now)
-    {
-        var view = Viewpoint.Of(connection, session.Manager!.NearDistance, entries.Length);
-        _packet.Begin(now);
-        foreach (ref readonly var entry in entries)
-        {
-            if (entry.Mover == connection || !entry.Observers.Contains(connection)) continue;
-            var step = view.StepTo(entry.Place);
-            if (entry.TicksAgo >= step || (_tick + entry.Id) % step != 0) continue;
-            if (_packet.IsFull)
-            {
-                connection.Pass(_packet.Written, Channel.Unreliable);
-                _packet.Begin(now);
-            }
-            _packet.Add(entry.Id, entry.Age, entry.Pose);
-        }
-        if (!_packet.IsEmpty) connection.Pass(_packet.Written, Channel.Unreliable);
-    }
-
-    private readonly record struct Entry(uint Id, byte Age, byte TicksAgo, PackedPose Pose,
-        Audience Observers, NetworkConnection? Mover, Vector3 Place);
+    private readonly record struct Entry(uint Id, byte Age, PackedPose Pose, Audience Observers, NetworkConnection? Mover);
 }

@@ -58,7 +58,7 @@ public sealed class NetworkConnection
     /// <summary>Hands bytes to the transport at once. Everything else goes through the outbox, which keeps the order.</summary>
     internal void Pass(ReadOnlySpan<byte> bytes, Channel channel)
     {
-        _session.BytesSent += bytes.Length;
+        _session.CountSent(bytes.Length);
         Transport.Send(Number, bytes, channel);
     }
 
@@ -69,6 +69,9 @@ public sealed class NetworkConnection
 
     /// <summary>Small and used again: the bit in every <see cref="Audience"/>.</summary>
     internal int Place { get; }
+
+    /// <summary>Of this tick.</summary>
+    internal Viewpoint View { get; set; }
     internal HashSet<NetworkObject> OwnedObjects { get; } = [];
     internal OwnMessages Messages { get; } = new();
     internal Inbox Inbox { get; }

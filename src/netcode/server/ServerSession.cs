@@ -9,12 +9,14 @@ internal sealed class ServerSession : IDisposable
     private readonly List<IServerTransport> _transports = [];
     private readonly Dictionary<(IServerTransport, int), NetworkConnection> _byNumber = [];
     private readonly List<IDisposable> _undo = [];
+    private readonly Crew<UpdateWriter> _updates;
 
     // Messages of this frame may still mean those who had these places.
     private readonly HashSet<int> _placesLeft = [];
 
     // A stranger can come back as often as it likes, so a quota for each would be none.
     private readonly LogQuota _strangersLog = new("connections that are not let in", linesAtOnce: 3000, linesPerSecond: 5);
+    private long _bytesSent;
     private int _lastConnection;
     private double _nextTick;
     private List<Action>? _requestsForNewScene;
@@ -28,8 +30,11 @@ internal sealed class ServerSession : IDisposable
         Objects = new ServerObjects(this);
         Poses = new ServerPoses(this, world);
         Streams = new ServerStreams(this);
+        _updates = new Crew<UpdateWriter>(() => new UpdateWriter(Clock), SendUpdates);
         SetLayerHandlers();
     }
+
+    public void CountSent(int bytes) => Interlocked.Add(ref _bytesSent, bytes);
 
     public static ServerSession Of(World world) => world.Service(static world => new ServerSession(world));
 
@@ -43,7 +48,7 @@ internal sealed class ServerSession : IDisposable
     public ServerPoses Poses { get; }
     public ServerStreams Streams { get; }
 
-    public long BytesSent { get; set; }
+    public long BytesSent => Interlocked.Read(ref _bytesSent);
 
     public int TickRate
     {
@@ -193,12 +198,22 @@ internal sealed class ServerSession : IDisposable
             // After a stall ticks go on from now instead of making up for the lost ones.
             _nextTick = Math.Max(_nextTick, Now - 1.0 / Manager!.SendRate) + 1.0 / Manager.SendRate;
             Objects.SendChanges();
-            Poses.Send();
-            Streams.Send();
+            Poses.Collect();
+            Streams.Collect();
+            foreach (var connection in Connections) connection.View = Viewpoint.Of(connection.Player, Manager.NearDistance);
+            _updates.Work(Connections.Count);
         }
         Outbox.Flush();
         _placesLeft.Clear();
         foreach (var transport in _transports) transport.Flush();
+    }
+
+    // On several threads at once.
+    private void SendUpdates(UpdateWriter writer, int client)
+    {
+        if (Connections[client] is not { IsReady: true, IsLocal: false } connection) return;
+        Poses.Send(connection, writer);
+        Streams.Send(connection, writer);
     }
 
     private void Open(IServerTransport transport, int number)

@@ -1,5 +1,3 @@
-using System.Numerics;
-
 namespace Kovra.Netcode;
 
 /// <summary>
@@ -12,6 +10,7 @@ internal sealed class ServerStreams(ServerSession session)
     private const double RestsAfter = 0.15;
 
     private readonly List<NetworkComponent> _changing = [];
+    private readonly DueUpdates _due = new();
     private readonly MessageWriter _values = new();
     private readonly MessageWriter _packet = new();
     private Entry[] _entries = new Entry[64];
@@ -26,17 +25,33 @@ internal sealed class ServerStreams(ServerSession session)
         _changing.Add(component);
     }
 
-    /// <summary>Runs with the server's send rate.</summary>
-    public void Send()
+    /// <summary>Runs with the server's send rate; <see cref="Send"/> follows for each client.</summary>
+    public void Collect()
     {
         Settle();
-        if (_changing.Count > 0)
-        {
-            var entries = Collect();
-            foreach (var connection in session.Connections)
-                if (connection is { IsReady: true, IsLocal: false }) Send(connection, entries);
-        }
+        List();
         _tick++;
+    }
+
+    /// <summary>Several threads do this for different clients.</summary>
+    public void Send(NetworkConnection connection, UpdateWriter writer)
+    {
+        var packet = writer.Values;
+        var lastId = Begin(packet);
+        foreach (var index in writer.Find(_due, connection))
+        {
+            ref readonly var entry = ref _entries[index];
+            if (!entry.Observers.Contains(connection)) continue;
+            if (packet.Length + sizeof(ulong) + entry.End - entry.Start > MessageLimits.LongestUnreliable)
+            {
+                connection.Pass(packet.Written, Channel.Unreliable);
+                lastId = Begin(packet);
+            }
+            packet.WriteUInt(entry.Id - lastId);
+            packet.WriteRaw(_values.Written[entry.Start..entry.End]);
+            lastId = entry.Id;
+        }
+        if (lastId > 0) connection.Pass(packet.Written, Channel.Unreliable);
     }
 
     private void Settle()
@@ -70,10 +85,11 @@ internal sealed class ServerStreams(ServerSession session)
         session.Outbox.Send(thing.Observers, _packet.Written, Channel.Reliable);
     }
 
-    private ReadOnlySpan<Entry> Collect()
+    private void List()
     {
         if (_entries.Length < _changing.Count) _entries = new Entry[_changing.Count * 2];
         _values.Clear();
+        _due.Begin(_changing.Count, _tick);
         for (var i = 0; i < _changing.Count; i++)
         {
             var component = _changing[i];
@@ -83,41 +99,18 @@ internal sealed class ServerStreams(ServerSession session)
             var block = _values.BeginBlock();
             component.WriteStreamed(_values, exactly: false);
             _values.EndBlock(block);
-            _entries[i] = new Entry(thing.NetworkId, (int)(_tick - component.StreamedTick), start, _values.Length, thing.Observers,
-                component.IsStreamedFar ? null : thing.Transform.Position);
+            _due.Set(i, thing.NetworkId, (int)(_tick - component.StreamedTick), component.IsStreamedFar ? null : thing.Transform.Position);
+            _entries[i] = new Entry(thing.NetworkId, start, _values.Length, thing.Observers);
         }
-        return _entries.AsSpan(0, _changing.Count);
     }
 
-    private void Send(NetworkConnection connection, ReadOnlySpan<Entry> entries)
+    private uint Begin(MessageWriter packet)
     {
-        var view = Viewpoint.Of(connection, session.Manager!.NearDistance, entries.Length);
-        var lastId = Begin();
-        foreach (ref readonly var entry in entries)
-        {
-            if (!entry.Observers.Contains(connection)) continue;
-            var step = entry.Place is { } place ? view.StepTo(place) : 1;
-            if (entry.TicksAgo >= step || (_tick + entry.Id) % step != 0) continue;
-            if (_packet.Length + sizeof(ulong) + entry.End - entry.Start > MessageLimits.LongestUnreliable)
-            {
-                connection.Pass(_packet.Written, Channel.Unreliable);
-                lastId = Begin();
-            }
-            _packet.WriteUInt(entry.Id - lastId);
-            _packet.WriteRaw(_values.Written[entry.Start..entry.End]);
-            lastId = entry.Id;
-        }
-        if (lastId > 0) connection.Pass(_packet.Written, Channel.Unreliable);
-    }
-
-    private uint Begin()
-    {
-        _packet.Clear();
-        _packet.WriteUShort(MessageKind.Stream);
-        _packet.WriteFixedUInt(session.Clock.ToWire(session.Clock.Now));
+        packet.Clear();
+        packet.WriteUShort(MessageKind.Stream);
+        packet.WriteFixedUInt(session.Clock.ToWire(session.Clock.Now));
         return 0;
     }
 
-    /// <param name="Place">Null for what everybody sees as from near by.</param>
-    private readonly record struct Entry(uint Id, int TicksAgo, int Start, int End, Audience Observers, Vector3? Place);
+    private readonly record struct Entry(uint Id, int Start, int End, Audience Observers);
 }

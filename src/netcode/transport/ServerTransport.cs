@@ -24,7 +24,8 @@ public sealed class ServerTransport : IServerTransport
     private IDatagramPort? _port;
     private PacketTrain? _train;
     private ServerHandshake? _handshake;
-    private Departures? _departures;
+    private Crew<PacketTrain>? _flushing;
+    private double _flushedAt;
     private Heartbeat? _heartbeat;
     private int _mostConnections;
     private int _lastNumber;
@@ -64,7 +65,9 @@ public sealed class ServerTransport : IServerTransport
         _waiting = new WaitingLinks();
         _train = new PacketTrain(_port);
         _handshake = new ServerHandshake(_port, _key, _waiting);
-        _departures = new Departures(_port);
+        // Sealing and sending is most of what a full room costs.
+        _flushing = new Crew<PacketTrain>(() => new PacketTrain(_port), (train, link) => _links[link].Flush(_flushedAt, train),
+            isAlone: !_port.CanSendFromManyThreads);
         _heartbeat = new Heartbeat(_port, _time);
         _mostConnections = mostConnections;
     }
@@ -83,7 +86,7 @@ public sealed class ServerTransport : IServerTransport
         _byId.Clear();
         _port?.Dispose();
         _port = null;
-        _departures = null;
+        _flushing = null;
         _key?.Dispose();
     }
 
@@ -120,7 +123,8 @@ public sealed class ServerTransport : IServerTransport
 
     public void Flush()
     {
-        _departures?.Flush(_links, Now);
+        _flushedAt = Now;
+        _flushing?.Work(_links.Count);
         _heartbeat?.NoteFlush();
     }
 

@@ -71,6 +71,7 @@ public sealed class CameraFollow : Behaviour
     // Parallel to the view, not turned towards the viewer: so all tags are level and none is seen at a slant.
     protected override void LateTick()
     {
+        if (_player is { AwaitsTurn: true }) return;
         // Those who were here first appear before the newcomer's own eyes open, so the camera of the first frame need not be the last.
         ResolveCamera();
         if (targetCamera == null) return;
