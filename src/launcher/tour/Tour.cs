@@ -30,6 +30,7 @@ public sealed class Tour : IDisposable
     [
         ("voice-minute", VoiceChapter.PlayMinute),
         ("load-test-panel", LoadTestChapter.PlayPanel),
+        ("meeting", MeetingChapter.Play),
     ];
 
     private readonly Dictionary<DemoPerson, Visitor> _visitors = [];
