@@ -41,6 +41,7 @@ public sealed class RealtimeConnection(HttpContext context, EventSocket socket, 
         for (var number = 0; await socket.Receive(context.RequestAborted) is { } message; number++)
         {
             if (number == Trouble.Of(context).CloseAfter) await socket.Close();
+            await Trouble.Of(context).BeforePiece(number, context, context.RequestAborted);
             await Handle(message);
         }
         if (_reply != null) await _reply.Cancel();

@@ -41,23 +41,34 @@ public sealed class GatewayClientsTest
             data: {broken
             DATA:{"choices":[{"delta":{"content":""},"message":{"content":"there"}}]}
             {"choices":[{"delta":{"content":7}}]}
+            data: {"choices":[{"delta":{"content":"\ud83d"}}],"\ud83d":0}
+            data: {"choices":[{"delta":{"content":"\ud83d"}}]}
             data: {"choices":[]}
             data:[DONE]
 
             """ + Piece);
         using var client = new GapGptVoiceClient("key", server.Address);
         var pieces = new List<string>();
-        Assert.Equal("Hi there7", await client.ChatStreamAsync("m", "", null, "u", 1, 100, pieces.Add, default));
-        Assert.Equal(["Hi ", "there", "7"], pieces);
+        Assert.Equal("Hi there7\uFFFD", await client.ChatStreamAsync("m", "", null, "u", 1, 100, pieces.Add, default));
+        Assert.Equal(["Hi ", "there", "7", "\uFFFD"], pieces);
     }
 
     [Fact]
     public async Task A_reply_without_end_is_cut()
     {
         var piece = Piece.Replace("Hi ", new string('x', 15_000));
-        using var server = Stalling($"{piece}{piece}{piece}data: [DONE]\n");
+        using var server = Stalling($"{piece}{piece}{piece}");
         using var client = new GapGptVoiceClient("key", server.Address);
-        Assert.Equal(30_000, (await client.ChatStreamAsync("m", "", null, "u", 1, 100, null, default)).Length);
+        Assert.Equal(20_000, (await client.ChatStreamAsync("m", "", null, "u", 1, 100, null, default)).Length);
+    }
+
+    [Fact]
+    public async Task A_whole_web_page_as_a_refusal_is_cut()
+    {
+        using var server = new LocalServer((_, reply) => reply.Send(502, new string('x', 500_000)));
+        using var client = new GapGptVoiceClient("key", server.Address);
+        var failure = await Assert.ThrowsAsync<InvalidOperationException>(() => client.ChatAsync("m", "", null, "u", 1, 100, default));
+        Assert.Matches("^Chat failed \\(502\\): x{1000}…$", failure.Message);
     }
 
     [Fact]

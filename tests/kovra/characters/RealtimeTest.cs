@@ -87,13 +87,11 @@ public sealed class RealtimeTest(ScriptedStandIns service) : IClassFixture<Scrip
         service.Reset();
         using var test = new TestWorld();
         test.ExpectError("Receive loop error");
-        var patience = TimeSpan.FromSeconds(0.3);
-        using var session = new OpenAIRealtimeSession { ServiceBaseUrl = service.Address.Replace("http", "ws"), ReplyPatience = patience };
+        using var session = ConnectImpatiently();
         var failures = 0;
         session.Failed += () => failures++;
-        session.ConnectAsync("sk-456789012345678901", "", "sage", "", false, true, "en", "");
         test.Until(() => session.IsSessionReady);
-        Thread.Sleep(3 * patience);
+        Thread.Sleep(3 * session.ReplyPatience);
         Assert.True(session.IsSessionReady);
 
         service.Trouble(new { path = Reply, stallAfter = 1 });
@@ -104,6 +102,18 @@ public sealed class RealtimeTest(ScriptedStandIns service) : IClassFixture<Scrip
             return failures > 0;
         });
         Assert.Equal((false, false, "The operation has timed out."), (session.IsConnected, session.IsReplyPending, session.LastError));
+    }
+
+    [Fact]
+    public void A_service_that_never_confirms_the_session_has_failed()
+    {
+        service.Reset();
+        using var test = new TestWorld();
+        test.ExpectError("Receive loop error");
+        service.Trouble(new { path = Socket, stallAfter = 0 });
+        using var session = ConnectImpatiently();
+        test.Until(() => session.LastError != "");
+        Assert.False(session.IsConnected);
     }
 
     [Fact]
@@ -150,6 +160,7 @@ public sealed class RealtimeTest(ScriptedStandIns service) : IClassFixture<Scrip
     [InlineData(true, "سلام، خوش آمدی", "no JSON", true)]
     [InlineData(false, "سلام، خوش آمدی", """{"type":"response.audio.delta","delta":[1],"transcript":{}}""", true)]
     [InlineData(false, "سلام، خوش آمدی", """{"type":"response.audio.delta","delta":"no base64!"}""", true)]
+    [InlineData(false, "سلام، خوش آمدی", """{"type":"response.audio_transcript.delta","delta":"\ud83d"}""", true)]
     public void Short_replies_odd_events_and_divided_characters_do_no_harm(bool buffered, string reply, string? body, bool isHeard)
     {
         using var talk = new Talk(service, Talk.Host, npc => ((RealtimeNpcTalker)npc).bufferFullReplies = buffered);
@@ -185,5 +196,13 @@ public sealed class RealtimeTest(ScriptedStandIns service) : IClassFixture<Scrip
         var npc = new SceneObject("Talin").Add<RealtimeNpcTalker>();
         npc.openAiApiKey = key;
         Assert.Equal(isTried, npc.HasValidApiKey());
+    }
+
+    private OpenAIRealtimeSession ConnectImpatiently()
+    {
+        var address = service.Address.Replace("http", "ws");
+        var session = new OpenAIRealtimeSession { ServiceBaseUrl = address, ReplyPatience = TimeSpan.FromSeconds(0.3) };
+        session.ConnectAsync("sk-456789012345678901", "", "sage", "", false, true, "en", "");
+        return session;
     }
 }

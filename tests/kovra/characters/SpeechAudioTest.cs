@@ -47,6 +47,14 @@ public sealed class SpeechAudioTest
     }
 
     [Fact]
+    public void Compressed_audio_is_not_played_as_noise()
+    {
+        var compressed = new byte[20_000];
+        new Random(1).NextBytes(compressed);
+        Assert.Throws<InvalidOperationException>(() => GapGptVoiceClient.DecodeSpeechAudio(compressed, 0, "", true));
+    }
+
+    [Fact]
     public void A_question_is_packed_with_clipped_and_rounded_samples() => Assert.Equal(
         Wav(Format(), Chunk("data", [0xFF, 0x7F, 0x01, 0x80, .. Half])), GapGptVoiceClient.BuildWav([1.5f, -1.5f, 0.5f], 8000));
 

@@ -54,7 +54,7 @@ internal sealed class SpeechClips(GapGptVoiceNpc npc, Func<GapGptVoiceClient> cl
 
     private SoundClip BuildPlaybackClipFromTtsBytes(byte[] audioBytes, string clipName, GapGptVoiceClient gateway)
     {
-        var raw = DecodeSpeechAudio(audioBytes, npc.ttsPcmSampleRate, clipName + "Raw", npc.forcePcmTts, gateway.HideKeys);
+        var raw = DecodeSpeechAudio(audioBytes, npc.ttsPcmSampleRate, clipName + "Raw", npc.forcePcmTts, gateway.Quote);
         if (raw.Seconds > LongestSeconds) throw new InvalidOperationException("TTS audio is too long.");
         if (!npc.resampleTtsToDeviceRate && !npc.enableTtsCleanup && !npc.forcePcmTts) return raw;
         var clip = GapGptTtsAudioCleaner.BuildSmoothPlaybackClip(raw, clipName, npc.enableTtsCleanup, npc.ttsHighPassHz, npc.ttsLowPassHz,

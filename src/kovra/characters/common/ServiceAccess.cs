@@ -15,6 +15,9 @@ public readonly partial struct ServiceAccess(string address, string key)
     /// <summary>Of the right form, and good for nothing else: the stand-ins take any key.</summary>
     private const string StandInKey = KeyPrefix + "for-the-local-stand-ins";
 
+    /// <summary>Some services answer with a whole web page when they refuse.</summary>
+    private const int LongestQuote = 1000;
+
     public string Address { get; } = address;
     [Secret] public string Key { get; } = key;
 
@@ -49,8 +52,8 @@ public readonly partial struct ServiceAccess(string address, string key)
         !key.IsBlank() && !key.AsSpan().Trim().StartsWith(PlaceholderPrefix, StringComparison.OrdinalIgnoreCase);
 
     /// <summary>For what a service says, before it is shown or logged: they like to repeat a key that they refuse.</summary>
-    public static string HideKeys(string text, string? key) =>
-        AnyKey().Replace(key.IsBlank() ? text : text.Replace(key.Trim(), "***"), "***");
+    public static string Quote(string text, string? key) =>
+        AnyKey().Replace(key.IsBlank() ? text : text.Replace(key.Trim(), "***"), "***").Truncate(LongestQuote);
 
     [GeneratedRegex(@"\b" + KeyPrefix + @"[\w*-]+", RegexOptions.IgnoreCase)] private static partial Regex AnyKey();
     [GeneratedRegex("^http")] private static partial Regex HttpScheme();

@@ -22,12 +22,18 @@ internal static class ServiceJson
     public static JsonNode? TryParse(string text)
     {
         try { return JsonNode.Parse(text, documentOptions: Strict); }
-        catch (JsonException) { return null; }
+        // The second is for a name that holds half a character.
+        catch (Exception failure) when (failure is JsonException or InvalidOperationException) { return null; }
     }
 
     public static JsonNode? At(this JsonNode? node, string name) => (node as JsonObject)?[name];
 
-    public static string? AsString(this JsonNode? node) => node is JsonValue value && value.TryGetValue(out string? text) ? text : null;
+    public static string? AsString(this JsonNode? node)
+    {
+        try { return node is JsonValue value && value.TryGetValue(out string? text) ? text : null; }
+        // Streams sometimes cut a text within a character, such as an emoji, and neither half can be read.
+        catch (InvalidOperationException) { return "\uFFFD"; }
+    }
 
     /// <summary>A string as it is, any other value as its JSON.</summary>
     public static string? AsText(this JsonNode? node) => node == null ? null : node.AsString() ?? Write(node);

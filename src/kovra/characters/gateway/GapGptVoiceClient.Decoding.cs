@@ -15,18 +15,22 @@ public sealed partial class GapGptVoiceClient
     private const int IntegerPcm = 1, FloatPcm = 3;
     private const float NearSilence = 0.00001f;
 
+    /// <summary>Speech has a level of up to 0.2; compressed audio that is read as samples, 0.5 or more.</summary>
+    private const float Noise = 0.4f;
+    private const int FewestSamplesOfNoise = Pcm16.SpeechRate / 10;
+
     private readonly record struct WavFormat(int Code, int Channels, int Rate, int Bits);
 
     /// <param name="forceRawPcm">Only cuts a WAV header off, whatever it says.</param>
-    /// <param name="hideKeys">Is applied to an error text before it is cut, and so before half a key could remain.</param>
+    /// <param name="quote">Hides keys in an error text. It comes before the cut, or half a key could remain.</param>
     public static SoundClip DecodeSpeechAudio(
-        byte[]? bytes, int pcmSampleRate, string clipName, bool forceRawPcm, Func<string, string>? hideKeys = null)
+        byte[]? bytes, int pcmSampleRate, string clipName, bool forceRawPcm, Func<string, string>? quote = null)
     {
         if (bytes is not { Length: >= 2 }) throw new InvalidOperationException("TTS audio empty.");
         if (LooksLikeJson(bytes))
         {
             var text = Encoding.UTF8.GetString(bytes);
-            var shown = Encoding.UTF8.GetBytes(hideKeys?.Invoke(text) ?? text);
+            var shown = Encoding.UTF8.GetBytes(quote?.Invoke(text) ?? text);
             throw new InvalidOperationException("TTS returned JSON, not audio: " + Encoding.UTF8.GetString(Preview(shown)));
         }
         if (!WavFile.LooksLikeWav(bytes)) return CreatePcm16Clip(bytes, pcmSampleRate, clipName);
@@ -49,6 +53,9 @@ public sealed partial class GapGptVoiceClient
         if (pcm.Length < 2) throw new InvalidOperationException("PCM audio empty.");
         var rate = sampleRate > 0 ? sampleRate : Pcm16.SpeechRate;
         var samples = Pcm16.Decode(pcm);
+        // Some gateways send MP3 whatever they are asked for. It would be heard as a roar at full strength.
+        if (samples.Length >= FewestSamplesOfNoise && Pcm16.ComputeRms(samples) > Noise)
+            throw new InvalidOperationException("TTS returned noise. Is it compressed audio?");
         var peak = Pcm16.ComputePeak(samples);
         if (peak < NearSilence)
             Log.Warning(Invariant($"{LogPrefix}PCM clip is near-silent (peak={peak:F6}, bytes={pcm.Length}, rate={rate})"));

@@ -16,7 +16,7 @@ public sealed partial class GapGptVoiceClient : IDisposable
     private const string ChatPath = "/chat/completions";
     private const int WavHeaderBytes = 44;
 
-    /// <summary>Twice what any request allows. A room can name a gateway of its own, which may never come to an end.</summary>
+    /// <summary>In letters, twice what any request allows. A room can name a gateway of its own, which may never come to an end.</summary>
     private const int LongestReply = 20_000;
 
     private readonly ServiceClient _http;
@@ -42,7 +42,7 @@ public sealed partial class GapGptVoiceClient : IDisposable
         if (!language.IsBlank()) parts.Add(HttpPart.Text("language", language.Trim()));
         var form = HttpBody.Multipart([.. parts]);
         var answer = await _http.Post("STT", _baseUrl + "/audio/transcriptions", form, TimeLimit, ct).ConfigureAwait(false);
-        return ServiceJson.ParseObject(answer.Text)["text"].AsText().TrimmedOr("");
+        return ServiceJson.ParseObject(answer.Text)["text"].AsText().TrimmedOr("").Truncate(LongestReply);
     }
 
     public async Task<string> ChatAsync(string chatModel, string? systemInstructions, IReadOnlyList<ChatTurn>? history, string userText,
@@ -81,7 +81,8 @@ public sealed partial class GapGptVoiceClient : IDisposable
             // Not at once: a stream that ends by itself leaves its connection to the next request.
             if (isDone) reading.CancelAfter(TimeSpan.FromMilliseconds(100));
             if (!line.TrimStart().StartsWith('{') || ServiceJson.TryParse(line) is not { } chunk) return;
-            var piece = ContentOf(chunk, "delta") is { Length: > 0 } delta ? delta : ContentOf(chunk, "message");
+            var delta = ContentOf(chunk, "delta");
+            var piece = (delta != "" ? delta : ContentOf(chunk, "message")).Truncate(LongestReply - reply.Length, "");
             if (piece == "") return;
             reply.Append(piece);
             onDelta?.Invoke(piece);
@@ -145,7 +146,7 @@ public sealed partial class GapGptVoiceClient : IDisposable
     }
 
     /// <summary>For text from this gateway that is to be shown or logged.</summary>
-    public string HideKeys(string text) => ServiceAccess.HideKeys(text, _apiKey);
+    public string Quote(string text) => ServiceAccess.Quote(text, _apiKey);
 
     public void Dispose() => _http.Dispose();
 

@@ -21,7 +21,7 @@ internal sealed class ServiceClient(string? key, string accept) : IDisposable
         if (answer.Succeeded) return answer;
         ct.ThrowIfCancellationRequested();
         if (answer.Failure != null) ExceptionDispatchInfo.Throw(answer.Failure);
-        throw new InvalidOperationException($"{operation} failed ({answer.Status}): {ServiceAccess.HideKeys(answer.Text, key)}");
+        throw new InvalidOperationException($"{operation} failed ({answer.Status}): {ServiceAccess.Quote(answer.Text, key)}");
     }
 
     public void Dispose() => _pool.Dispose();

@@ -16,6 +16,7 @@ public sealed class OpenAIRealtimeSession : IDisposable
 
     private const string UsualModel = "gpt-realtime-2.1-mini", Ready = "Ready — speak into the mic";
     private const string NothingToCancel = "response_cancel_not_active";
+    private const int LongestTranscript = 20_000;
     private const StringComparison AnyCase = StringComparison.OrdinalIgnoreCase;
     private static readonly TimeSpan CloseWait = TimeSpan.FromMilliseconds(500);
 
@@ -38,7 +39,7 @@ public sealed class OpenAIRealtimeSession : IDisposable
     /// <summary>Scheme and host.</summary>
     public string ServiceBaseUrl { get; init; } = ServiceAccess.UsualRealtimeAddress;
 
-    /// <summary>A service that says nothing for so long although a reply is due has failed.</summary>
+    /// <summary>A service that says nothing for so long although a reply or the confirmation of the session is due has failed.</summary>
     public TimeSpan ReplyPatience { get; init; } = TimeSpan.FromMinutes(1);
 
     public bool BufferFullReplies { get => _reply.BufferFullReplies; set => _reply.BufferFullReplies = value; }
@@ -189,9 +190,9 @@ public sealed class OpenAIRealtimeSession : IDisposable
     {
         for (var message = socket.ReceiveAsync(); ;)
         {
-            var isReplyDue = IsReplyPending;
+            var isAnswerDue = IsReplyPending || !_sessionReady;
             try { return await message.WaitAsync(ReplyPatience); }
-            catch (TimeoutException) when (!isReplyDue && !message.IsCompleted)
+            catch (TimeoutException) when (!isAnswerDue && !message.IsCompleted)
             {
                 // Between questions a service may be silent for hours.
             }
@@ -202,11 +203,11 @@ public sealed class OpenAIRealtimeSession : IDisposable
     {
         if (ServiceJson.TryParse(text) is not JsonObject message)
         {
-            Log.Warning($"{LogPrefix}Non-JSON frame: {ServiceAccess.HideKeys(text, _apiKey).Truncate(500)}");
+            Log.Warning($"{LogPrefix}Non-JSON frame: {ServiceAccess.Quote(text, _apiKey)}");
             return;
         }
         var delta = message["delta"].AsString() ?? "";
-        var transcript = message["transcript"].AsString() ?? "";
+        var transcript = (message["transcript"].AsString() ?? "").Truncate(LongestTranscript);
         switch (message["type"].AsString())
         {
             case "session.created":
@@ -232,7 +233,7 @@ public sealed class OpenAIRealtimeSession : IDisposable
                 _reply.Add(Convert.FromBase64String(delta));
                 break;
             case "response.output_audio_transcript.delta" or "response.audio_transcript.delta":
-                LastAssistantTranscript += delta;
+                LastAssistantTranscript = (LastAssistantTranscript + delta).Truncate(LongestTranscript);
                 break;
             case "response.output_audio_transcript.done" or "response.audio_transcript.done" when transcript != "":
                 LastAssistantTranscript = transcript;
@@ -261,7 +262,7 @@ public sealed class OpenAIRealtimeSession : IDisposable
 
     private void ReportError(JsonNode? error, string whenUntold)
     {
-        var message = ServiceAccess.HideKeys((error.At("message") ?? error).AsText() ?? whenUntold, _apiKey);
+        var message = ServiceAccess.Quote((error.At("message") ?? error).AsText() ?? whenUntold, _apiKey);
         var code = error.At("code").AsText() ?? "";
         // Every press of the key cancels, whether a reply runs or not.
         if (code == NothingToCancel || message.Contains(NothingToCancel, AnyCase)) return;

@@ -10,6 +10,9 @@ internal sealed class ReplyAudio
 {
     private const int RingSeconds = 60, PrimeMilliseconds = 80;
 
+    /// <summary>Ten minutes of a gathered reply. One that never ends would fill the memory.</summary>
+    private const int MostReplyBytes = 600 * 2 * Pcm16.SpeechRate;
+
     private readonly Lock _lock = new();
     private readonly List<byte> _replyPcmBytes = [];
     private volatile bool _isRequested, _isOpen;
@@ -53,8 +56,8 @@ internal sealed class ReplyAudio
         lock (_lock)
         {
             if (_isCancelled) return;
-            if (BufferFullReplies) _replyPcmBytes.AddRange(pcm);
-            else Ring.WritePcm16Le(pcm);
+            if (!BufferFullReplies) Ring.WritePcm16Le(pcm);
+            else if (_replyPcmBytes.Count < MostReplyBytes) _replyPcmBytes.AddRange(pcm);
         }
     }
 

@@ -34,7 +34,8 @@ internal sealed class ReplyPlayback(RealtimeNpcTalker npc)
         source.MinDistance = Math.Max(0.1f, npc.voiceMinDistance);
         source.MaxDistance = Math.Max(npc.voiceMinDistance + 0.5f, npc.voiceMaxDistance);
 
-        _reverbFilter = _reverbFilter.OrNone() ?? (npc.enableReverb ? source.SceneObject.Add<ReverbFilter>() : null);
+        _reverbFilter = _reverbFilter.OrNone() ?? source.SceneObject.Find<ReverbFilter>();
+        if (npc.enableReverb) _reverbFilter ??= source.SceneObject.Add<ReverbFilter>();
         _reverbFilter?.Enabled = npc.enableReverb;
         _reverbFilter?.Preset = npc.reverbPreset;
     }
