@@ -114,11 +114,14 @@ public sealed class BothKindsTest(ScriptedStandIns service) : IClassFixture<Scri
     }
 
     [Theory, MemberData(nameof(Kinds))]
-    public void A_question_stays_out_of_the_room_when_another_character_goes_away_meanwhile(string character)
+    public void A_question_stays_out_of_the_room_when_another_character_stops_listening_or_goes_away_meanwhile(string character)
     {
         using var talk = new Talk(service, character);
+        var another = talk.Mina.Do(() => new SceneObject("Another").Add<GapGptVoiceNpc>(npc => npc.pushToTalkKey = Key.B));
         talk.Press(0.3f);
-        talk.Mina.Do(() => new SceneObject("Another").Add<GapGptVoiceNpc>().SceneObject.DestroyNow());
+        talk.Mina.Tap(Key.B);
+        Assert.Equal((TalkState.TooShort, true), (another.State, talk.IsMuteInRoom));
+        talk.Mina.Do(another.SceneObject.DestroyNow);
         Assert.True(talk.IsMuteInRoom);
         talk.Release();
         Assert.False(talk.IsMuteInRoom);
@@ -161,13 +164,27 @@ public sealed class BothKindsTest(ScriptedStandIns service) : IClassFixture<Scri
         using (new TestWorld(usual => usual with { GatewayKey = "own", VectorDb = "https://own.example", VectorDbKey = "own" }))
         {
             Assert.NotEqual(Room, ServiceAccess.ToGateway(Room, "of the room").Address);
-            Assert.Equal(new ServiceAccess("https://own.example", "own"), ServiceAccess.ToVectorDb(Room, "", "/v1/query"));
-            Assert.Equal("", ServiceAccess.ToVectorDb(Room, "", "/v1/query", $" {Room}/v1/upsert").Key);
+            Assert.Equal(new ServiceAccess("https://own.example", "own"), ServiceAccess.ToVectorDb(Room, "", "of the room", "/v1/query"));
+            Assert.Equal("", ServiceAccess.ToVectorDb(Room, "", "", "/v1/query", $" {Room}/v1/upsert").Key);
         }
+        using (new TestWorld(usual => usual with { VectorDb = "https://own.example", VectorDbKey = "own" }))
+            Assert.Equal(new ServiceAccess(Room, ""), ServiceAccess.ToVectorDb(Room, "", "of the room", "/v1/query"));
         using (new TestWorld(usual => usual with { StandIns = "http://127.0.0.1:1", RealtimeKey = "own" }))
         {
             Assert.Equal(new ServiceAccess(Room, "of the room"), ServiceAccess.ToGateway(Room, "of the room"));
             Assert.Equal(new ServiceAccess(ServiceAccess.UsualRealtimeAddress, "own"), ServiceAccess.ToRealtime("of the room"));
         }
+    }
+
+    [Theory]
+    [InlineData("http://127.0.0.1:9200/admin?")]
+    [InlineData("https://localhost/v1")]
+    [InlineData("HTTP://[::1]/v1")]
+    public void A_room_cannot_send_requests_to_services_on_its_visitors_machines(string address)
+    {
+        using var test = new TestWorld();
+        Assert.Equal("", ServiceAccess.ToGateway(address, "of the room").Address);
+        Assert.Equal("", ServiceAccess.ToVectorDb(address, "", "", "/v1/query").Address);
+        Assert.Equal("", ServiceAccess.ToVectorDb("https://room.example", "", "", $" {address}").Address);
     }
 }

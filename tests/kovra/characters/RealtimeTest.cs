@@ -117,6 +117,26 @@ public sealed class RealtimeTest(ScriptedStandIns service) : IClassFixture<Scrip
     }
 
     [Fact]
+    public void An_ear_that_is_always_open_hears_nobody_who_is_muted()
+    {
+        using var talk = new Talk(service, Talk.Host, npc =>
+            (((RealtimeNpcTalker)npc).usePushToTalk, ((RealtimeNpcTalker)npc).startOnEnable) = (false, false));
+        Mute(true);
+        talk.Mina.Tap(Key.F6);
+        talk.Room.Await(() => talk.State == TalkState.Ready);
+        talk.Room.Seconds(1);
+        Assert.Empty(service.Bodies(Append));
+        Mute(false);
+        talk.Room.Await(() => service.Bodies(Append).Count > 0);
+
+        void Mute(bool isMuted)
+        {
+            talk.Mina.Do(() => talk.Mina.Voice().CmdSetMute(isMuted));
+            talk.Room.Until(() => talk.Mina.Voice().IsMuted == isMuted);
+        }
+    }
+
+    [Fact]
     public void The_greeting_key_disturbs_neither_a_question_nor_its_answer()
     {
         using var talk = new Talk(service, Talk.Host);

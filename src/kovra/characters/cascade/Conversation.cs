@@ -199,7 +199,7 @@ internal sealed class Conversation
         if (_client != null) return _client;
         var access = ServiceAccess.ToGateway(_npc.apiBaseUrl, _npc.apiKey);
         if (!ServiceAccess.IsKey(access.Key)) throw new InvalidOperationException("Set GapGPT API key on GapGptVoiceNpc.");
-        if (access.Address.IsBlank()) throw new InvalidOperationException("Set KOVRA_GATEWAY to the address that the key is for.");
+        if (access.Address.IsBlank()) throw new InvalidOperationException("Set KOVRA_GATEWAY, or an https address in the scene.");
         return _client = new GapGptVoiceClient(access.Key, access.Address);
     }
 

@@ -53,7 +53,8 @@ internal sealed class VectorMemory(GapGptVoiceNpc npc)
 
     private GapGptVectorDbClient EnsureVectorDb()
     {
-        var access = ServiceAccess.ToVectorDb(npc.vectorDbBaseUrl, npc.vectorDbApiKey, npc.vectorQueryPath, npc.vectorUpsertPath);
+        var access = ServiceAccess.ToVectorDb(
+            npc.vectorDbBaseUrl, npc.vectorDbApiKey, npc.apiKey, npc.vectorQueryPath, npc.vectorUpsertPath);
         if (access.Address == "") throw new InvalidOperationException("Vector DB enabled but Base URL is empty.");
         if (!access.Equals(_boundTo)) Disconnect();
         _boundTo = access;

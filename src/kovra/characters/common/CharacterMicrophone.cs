@@ -33,6 +33,11 @@ internal sealed class CharacterMicrophone(Action<ReadOnlySpan<float>, int> hear)
     /// <summary>Also before the own player and its voice chat have come.</summary>
     public static bool IsInRoom => NetworkClient.Active || FindAnyVoiceChat() != null;
 
+    /// <summary>Then only a key that is held opens an ear, and none that is always open.</summary>
+    public static bool IsUserMuted => NetworkVoiceChat.Local is { HoldsBackFrames: true };
+
+    private static ref int OpenQuestions => ref World.Current.Service<Questions>().Open;
+
     public static NetworkVoiceChat? FindAnyVoiceChat() => Search.First<NetworkVoiceChat>();
 
     public void UseRoom()
@@ -74,17 +79,19 @@ internal sealed class CharacterMicrophone(Action<ReadOnlySpan<float>, int> hear)
         SharedFrames = 0;
         _readPosition = _own?.Position ?? 0;
         IsCapturing = true;
-        _isAsked = true;
         NetworkVoiceChat.SuppressNetworkTransmit = true;
+        if (_isAsked) return;
+        _isAsked = true;
+        OpenQuestions++;
     }
 
     public void EndQuestion()
     {
         IsCapturing = false;
-        // Another character may be listening, and the room must not hear the rest of that question.
         if (!_isAsked) return;
         _isAsked = false;
-        NetworkVoiceChat.SuppressNetworkTransmit = false;
+        // Another character may still be listening, and the room must not hear the rest of that question.
+        if (--OpenQuestions == 0) NetworkVoiceChat.SuppressNetworkTransmit = false;
     }
 
     /// <summary>Takes what the own microphone has recorded since the last call. The voice chat brings its frames by itself.</summary>
@@ -113,5 +120,11 @@ internal sealed class CharacterMicrophone(Action<ReadOnlySpan<float>, int> hear)
         SharedFrames++;
         if (rateHz > 0) Rate = rateHz;
         hear(frame.AsSpan(0, count), Rate);
+    }
+
+    /// <summary>Of all characters of a world.</summary>
+    private sealed class Questions
+    {
+        public int Open;
     }
 }

@@ -24,18 +24,24 @@ public readonly partial struct ServiceAccess(string address, string key)
     private static LaunchSettings Settings => World.Current.Settings;
     private static string StandIns => Settings.StandIns.TrimEnd('/');
 
+    private static bool HasOwnGateway => Settings.Gateway != "" || Settings.GatewayKey != "";
+
     public static ServiceAccess ToGateway(string sceneAddress, string sceneKey)
     {
-        if (Settings.Gateway != "" || Settings.GatewayKey != "") return new(Settings.Gateway, Settings.GatewayKey);
-        if (IsKey(sceneKey) || StandIns == "") return new(sceneAddress, sceneKey);
+        if (HasOwnGateway) return new(Settings.Gateway, Settings.GatewayKey);
+        if (IsKey(sceneKey) || StandIns == "") return new(IsElsewhere(sceneAddress) ? sceneAddress.Trim() : "", sceneKey);
         return new($"{StandIns}/v1", StandInKey);
     }
 
+    /// <param name="sceneGatewayKey">With a gateway of its own, a room would be told what it finds in the user's database.</param>
     /// <param name="scenePaths">Those of the requests. One that is a whole address would take the key along.</param>
-    public static ServiceAccess ToVectorDb(string sceneAddress, string? sceneKey, params string[] scenePaths)
+    public static ServiceAccess ToVectorDb(string sceneAddress, string? sceneKey, string sceneGatewayKey, params string[] scenePaths)
     {
-        var staysThere = scenePaths.All(path => !path.TrimmedOr("").StartsWith("http", StringComparison.OrdinalIgnoreCase));
-        if (Settings.VectorDb != "" && staysThere) return new(Settings.VectorDb, Settings.VectorDbKey);
+        var addresses = scenePaths.Where(path => path.TrimmedOr("").StartsWith("http", StringComparison.OrdinalIgnoreCase)).ToList();
+        var staysWithUser = addresses.Count == 0 && (HasOwnGateway || !IsKey(sceneGatewayKey));
+        if (Settings.VectorDb != "" && staysWithUser) return new(Settings.VectorDb, Settings.VectorDbKey);
+        if (!sceneAddress.IsBlank()) addresses.Add(sceneAddress);
+        if (!addresses.All(IsElsewhere)) return new("", "");
         return sceneAddress.IsBlank() ? new(StandIns, "") : new(sceneAddress.Trim(), sceneKey ?? "");
     }
 
@@ -54,6 +60,10 @@ public readonly partial struct ServiceAccess(string address, string key)
     /// <summary>For what a service says, before it is shown or logged: they like to repeat a key that they refuse.</summary>
     public static string Quote(string text, string? key) =>
         AnyKey().Replace(key.IsBlank() ? text : text.Replace(key.Trim(), "***"), "***").Truncate(LongestQuote);
+
+    /// <summary>A room must not make its visitors' machines send requests to the services that run on them.</summary>
+    private static bool IsElsewhere(string sceneAddress) =>
+        Uri.TryCreate(sceneAddress.Trim(), UriKind.Absolute, out var address) && address is { Scheme: "https", IsLoopback: false };
 
     [GeneratedRegex(@"\b" + KeyPrefix + @"[\w*-]+", RegexOptions.IgnoreCase)] private static partial Regex AnyKey();
     [GeneratedRegex("^http")] private static partial Regex HttpScheme();

@@ -67,7 +67,7 @@ internal sealed class MicrophoneFeed
         else if (_npc.usePushToTalk) HandlePushToTalkTurn(session);
         else
         {
-            _microphone.IsCapturing = !(_npc.muteWhileNpcSpeaks && _npc.IsNpcSpeaking);
+            _microphone.IsCapturing = !(_npc.muteWhileNpcSpeaks && _npc.IsNpcSpeaking) && !CharacterMicrophone.IsUserMuted;
             _microphone.Pull();
             if (_microphone.IsCapturing) FlushSendChunks(session, SendChunkSamples);
         }

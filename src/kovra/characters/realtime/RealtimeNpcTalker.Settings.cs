@@ -60,7 +60,9 @@ public sealed partial class RealtimeNpcTalker
 
     public bool startOnEnable = true;
 
-    /// <summary>Without it the microphone is always on, the room hears the user too, and the service finds the turns.</summary>
+    /// <summary>
+    /// Without it the microphone is on until the user mutes it, the room hears the user too, and the service finds the turns.
+    /// </summary>
     public bool usePushToTalk = true;
     public float minPushToTalkSeconds = 0.45f;
 
