@@ -12,6 +12,7 @@ try
     var launcher = settings.EndWithInput || settings.AsksForPorts ? new Launcher() : null;
     await using var service = await Service.Start(settings, new RoomPorts(settings, settings.AsksForPorts ? launcher : null));
     Console.Error.WriteLine(Demo.Accounts);
+    if (settings.Host != null) Console.Error.WriteLine(Demo.Warning);
     Console.WriteLine($"ready {service.Address}");
     _ = launcher?.Gone.ContinueWith(_ => service.End());
     await service.Ended;

@@ -53,7 +53,7 @@ public sealed class Service : IAsyncDisposable
         new ProgramEndpoints(settings.Package, _links, _web.Logger).Map(open, members);
         new MediaEndpoints(files, settings.Package).Map(_web);
         new RoomLookup(settings.ContentAddress).Map(_web);
-        ControlEndpoints.Map(_web, troubles, log);
+        if (settings.Host == null) ControlEndpoints.Map(_web, troubles, log);
     }
 
     public string Address => _links.OwnAddress;
@@ -65,7 +65,7 @@ public sealed class Service : IAsyncDisposable
     {
         var service = new Service(settings, ports);
         await service._web.StartAsync();
-        service._links.OwnAddress = service._web.Urls.Single();
+        service._links.OwnAddress = LocalHost.AddressOf(service._web, settings.Host);
         return service;
     }
 
@@ -80,7 +80,7 @@ public sealed class Service : IAsyncDisposable
     private static WebApplication MakeListener(Settings settings)
     {
         var certificate = settings.CertificateFile is { } file ? X509CertificateLoader.LoadPkcs12FromFile(file, password: null) : null;
-        var builder = LocalHost.Prepare(settings.Port, certificate);
+        var builder = LocalHost.Prepare(settings.Port, certificate, settings.Host);
         builder.Services.ConfigureHttpJsonOptions(options => Answer.Configure(options.SerializerOptions));
         builder.Services.Configure<RouteHandlerOptions>(options => options.ThrowOnBadRequest = true);
         builder.WebHost.ConfigureKestrel(options => options.Limits.MaxRequestBodySize = UsualRequestBytes);

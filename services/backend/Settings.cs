@@ -1,5 +1,6 @@
 using System.Collections.Immutable;
 using System.Diagnostics.CodeAnalysis;
+using Kovra.Services;
 
 namespace Kovra.Backend;
 
@@ -8,13 +9,14 @@ public sealed record Settings
 {
     public const string Usage = """
         Usage: Kovra.Backend [--port NUMBER] [--data FOLDER] [--content ADDRESS] [--room NAME=PORT]... [--try NAME]
-                             [--certificate FILE] [--offer VERSION] [--signer NAME] [--end-with-input] [--ask-for-ports]
+                             [--certificate FILE] [--host NAME] [--offer VERSION] [--signer NAME] [--end-with-input] [--ask-for-ports]
           --port            where it listens on this machine; 0 takes a free port. Without it, 8000.
           --data            where it keeps its database and what people upload. Without it, a folder of the user's own.
           --content         the service that people, rooms and sample files are loaded from. Without it, http://127.0.0.1:8100.
           --room            sends all spaces and meetings of a room to one port, as in Atrium=7000: for a server started by hand.
           --try             a room that is being made; it takes the place of the Atrium.
           --certificate     a PKCS#12 file without a password; speaks https with it in place of http.
+          --host            the name or address by which other machines reach this one, room servers included; without it, they cannot.
           --offer           the version that phones and headsets are told to update to. Without it, the one that they have.
           --signer          who has signed that package. With any other than kovra-demo they refuse it.
           --end-with-input  ends when its standard input does, so that it never outlives whoever started it.
@@ -28,6 +30,7 @@ public sealed record Settings
     public string ContentAddress { get; init; } = "http://127.0.0.1:8100";
     public Package Package { get; init; } = Package.Usual;
     public string? CertificateFile { get; init; }
+    public string? Host { get; init; }
     public bool EndWithInput { get; init; }
     public bool AsksForPorts { get; init; }
     public ImmutableDictionary<string, ushort> RoomPorts { get; init; } = [];
@@ -57,6 +60,7 @@ public sealed record Settings
                     settings with { RoomPorts = settings.RoomPorts.SetItem(room, port) },
                 ("--try", not null) => settings with { RoomOnTrial = value },
                 ("--certificate", not null) => settings with { CertificateFile = value },
+                ("--host", not null) when Uri.CheckHostName(value) != UriHostNameType.Unknown => settings with { Host = value },
                 ("--offer", not null) => settings with { Package = settings.Package with { Version = value } },
                 ("--signer", not null) => settings with { Package = settings.Package with { Signer = value } },
                 _ => null,
@@ -68,7 +72,7 @@ public sealed record Settings
             }
             settings = next;
         }
-        trouble = null;
-        return true;
+        trouble = settings is { Host: not null, CertificateFile: null } ? LocalHost.NeedsCertificate : null;
+        return trouble == null;
     }
 }

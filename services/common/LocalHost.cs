@@ -1,5 +1,6 @@
 using System.Net;
 using System.Security.Cryptography.X509Certificates;
+using Microsoft.AspNetCore.Server.Kestrel.Core;
 using Microsoft.Extensions.Logging.Console;
 
 namespace Kovra.Services;
@@ -7,8 +8,12 @@ namespace Kovra.Services;
 /// <summary>How every local service listens and logs.</summary>
 public static class LocalHost
 {
-    /// <summary>Only this machine can reach it. With a certificate it speaks https.</summary>
-    public static WebApplicationBuilder Prepare(int port, X509Certificate2? certificate)
+    /// <summary>What is wrong with a name for other machines when no certificate comes with it.</summary>
+    public const string NeedsCertificate = "Passwords do not cross a network in plain text: --host needs a --certificate.";
+
+    /// <summary>With a certificate it speaks https.</summary>
+    /// <param name="host">The name by which other machines reach this one; without it, they cannot.</param>
+    public static WebApplicationBuilder Prepare(int port, X509Certificate2? certificate, string? host = null)
     {
         var builder = WebApplication.CreateEmptyBuilder(new WebApplicationOptions());
         builder.Services.AddRoutingCore();
@@ -18,18 +23,31 @@ public static class LocalHost
         builder.Logging.AddSimpleConsole(options => options.SingleLine = true);
         // Standard output belongs to whoever started this program and waits for its "ready".
         builder.Services.Configure<ConsoleLoggerOptions>(options => options.LogToStandardErrorThreshold = LogLevel.Trace);
-        builder.WebHost.UseKestrelCore().ConfigureKestrel(options => options.Listen(IPAddress.Loopback, port, endpoint =>
+        builder.WebHost.UseKestrelCore().ConfigureKestrel(options =>
+        {
+            if (host == null) options.Listen(IPAddress.Loopback, port, Speak);
+            else options.ListenAnyIP(port, Speak);
+        });
+        return builder;
+
+        void Speak(ListenOptions endpoint)
         {
             if (certificate != null) endpoint.UseHttps(certificate);
-        }));
-        return builder;
+        }
+    }
+
+    /// <summary>Of a service that listens, as its clients write it.</summary>
+    public static string AddressOf(WebApplication web, string? host)
+    {
+        var address = web.Urls.Single();
+        return host == null ? address : new UriBuilder(address) { Host = host }.Uri.GetLeftPart(UriPartial.Authority);
     }
 
     /// <summary>Says "ready" once it listens, and comes back when it has ended.</summary>
-    public static async Task Serve(WebApplication web, bool endWithInput)
+    public static async Task Serve(WebApplication web, bool endWithInput, string? host = null)
     {
         await web.StartAsync();
-        Console.WriteLine($"ready {web.Urls.Single()}");
+        Console.WriteLine($"ready {AddressOf(web, host)}");
         if (endWithInput) _ = EndWithInput(web);
         await web.WaitForShutdownAsync();
     }

@@ -10,7 +10,7 @@ if (!Settings.TryRead(args, out var settings, out var trouble))
 try
 {
     await using var web = Service.Make(settings);
-    await LocalHost.Serve(web, settings.EndWithInput);
+    await LocalHost.Serve(web, settings.EndWithInput, settings.Host);
     return 0;
 }
 catch (Exception failure) when (failure is IOException or UnauthorizedAccessException or CryptographicException)

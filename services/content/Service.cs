@@ -11,9 +11,9 @@ public static class Service
 {
     public static WebApplication Make(Settings settings)
     {
-        var web = LocalHost.Prepare(settings.Port, CertificateFor(settings)).Build();
+        var web = LocalHost.Prepare(settings.Port, CertificateFor(settings), settings.Host).Build();
         var troubles = new Troubles();
-        troubles.MapControl(web);
+        if (settings.Host == null) troubles.MapControl(web);
         web.UseWhen(context => !context.Request.Path.StartsWithSegments(Troubles.ControlPath), asked => asked.Use(troubles.Cause));
         web.UseStaticFiles(new StaticFileOptions
         {

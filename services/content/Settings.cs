@@ -1,4 +1,5 @@
 using System.Diagnostics.CodeAnalysis;
+using Kovra.Services;
 
 namespace Kovra.ContentService;
 
@@ -6,11 +7,13 @@ namespace Kovra.ContentService;
 public sealed record Settings
 {
     public const string Usage = """
-        Usage: Kovra.ContentService [--port NUMBER] [--folder FOLDER] [--certificate FILE | --untrusted] [--end-with-input]
+        Usage: Kovra.ContentService [--port NUMBER] [--folder FOLDER] [--certificate FILE | --untrusted] [--host NAME]
+                                    [--end-with-input]
           --port            where it listens on this machine; 0 takes a free port. Without it, 8100.
           --folder          what it offers. Without it, what "./run content" made.
           --certificate     a PKCS#12 file without a password; speaks https with it in place of http.
           --untrusted       speaks https with a certificate that nobody trusts.
+          --host            the name or address by which other machines reach it; without it, they cannot.
           --end-with-input  ends when its standard input does, so that it never outlives whoever started it.
         """;
 
@@ -18,6 +21,7 @@ public sealed record Settings
     public string Folder { get; init; } = "";
     public string? CertificateFile { get; init; }
     public bool Untrusted { get; init; }
+    public string? Host { get; init; }
     public bool EndWithInput { get; init; }
 
     public static bool TryRead(string[] arguments, out Settings settings, [NotNullWhen(false)] out string? trouble)
@@ -37,6 +41,7 @@ public sealed record Settings
                 ("--port", _) when ushort.TryParse(value, out var port) => settings with { Port = port },
                 ("--folder", not null) => settings with { Folder = Path.GetFullPath(value) },
                 ("--certificate", not null) => settings with { CertificateFile = value },
+                ("--host", not null) when Uri.CheckHostName(value) != UriHostNameType.Unknown => settings with { Host = value },
                 _ => null,
             };
             if (next == null)
@@ -45,6 +50,11 @@ public sealed record Settings
                 return false;
             }
             settings = next;
+        }
+        if (settings is { Host: not null, CertificateFile: null })
+        {
+            trouble = LocalHost.NeedsCertificate;
+            return false;
         }
         if (settings.Folder == "") settings = settings with { Folder = FindBuiltContent() };
         trouble = Directory.Exists(settings.Folder) ? null : $"There is no folder \"{settings.Folder}\". \"./run content\" makes it.";

@@ -1,6 +1,9 @@
 using System.Diagnostics;
+using System.Net;
 using System.Net.Security;
+using System.Net.Sockets;
 using System.Security.Cryptography.X509Certificates;
+using System.Text.Json.Nodes;
 
 namespace Kovra.Tests;
 
@@ -16,14 +19,7 @@ public sealed class ProcessTest
         {
             File.WriteAllBytes(file, certificate.Export(X509ContentType.Pkcs12));
             using var backend = new LocalBackend(null, "--certificate", file);
-            var trust = new X509ChainPolicy
-            {
-                TrustMode = X509ChainTrustMode.CustomRootTrust,
-                CustomTrustStore = { authority.Certificate },
-                RevocationMode = X509RevocationMode.NoCheck
-            };
-            using var client = new HttpClient(
-                new SocketsHttpHandler { SslOptions = new SslClientAuthenticationOptions { CertificateChainPolicy = trust } });
+            using var client = ClientThatTrusts(authority);
             var answer = client.GetAsync($"{backend.Address}/api/v1/getLatestDownloads").Result;
             Assert.Equal("https", new Uri(backend.Address).Scheme);
             Assert.True(answer.IsSuccessStatusCode);
@@ -31,7 +27,34 @@ public sealed class ProcessTest
         finally { File.Delete(file); }
     }
 
+    [Fact]
+    public void Other_machines_get_in_only_with_a_name_for_this_one_which_then_stands_in_every_address()
+    {
+        using var authority = new TestAuthority();
+        using var certificate = authority.Certify("localhost");
+        var file = Path.GetTempFileName();
+        try
+        {
+            File.WriteAllBytes(file, certificate.Export(X509ContentType.Pkcs12));
+            using var closed = new LocalBackend();
+            using var open = new LocalBackend(null, "--certificate", file, "--host", "localhost");
+            Assert.Equal((false, true), (IsOpenToOthers(closed), IsOpenToOthers(open)));
+            Assert.True(SpinWait.SpinUntil(() => open.LogText.Contains("WARNING"), 10_000));
+            Assert.DoesNotContain("WARNING", closed.LogText);
+
+            using var client = ClientThatTrusts(authority);
+            var form = new FormUrlEncodedContent([new("email", "mina@kovra.example"), new("password", "kovra-demo")]);
+            var login = client.PostAsync($"{open.Address}/api/v1/emailLogin", form).Result.Content.ReadAsStringAsync().Result;
+            client.DefaultRequestHeaders.Add("Authorization", $"Token {JsonNode.Parse(login)!["data"]!["token"]}");
+            Assert.Contains("\"ip\":\"localhost\"", client.GetStringAsync($"{open.Address}/api/v1/getSpace").Result);
+            Assert.Contains($"\"url\":\"{open.Address}/media/", client.GetStringAsync($"{open.Address}/api/v1/userFiles").Result);
+            Assert.Equal(HttpStatusCode.NotFound, client.GetAsync($"{open.Address}/control/requests").Result.StatusCode);
+        }
+        finally { File.Delete(file); }
+    }
+
     [Theory]
+    [InlineData("--host", "kovra.test", "--host needs a --certificate")]
     [InlineData("--prot", "8000", "\"--prot 8000\" makes no sense here.")]
     [InlineData("--port", "taken", "The backend cannot start.")]
     public void It_says_why_it_does_not_start(string name, string value, string reason)
@@ -48,5 +71,27 @@ public sealed class ProcessTest
             Assert.Equal(1, process.ExitCode);
         }
         finally { folder.Delete(recursive: true); }
+    }
+
+    private static HttpClient ClientThatTrusts(TestAuthority authority) => new(new SocketsHttpHandler
+    {
+        SslOptions = new SslClientAuthenticationOptions
+        {
+            CertificateChainPolicy = new X509ChainPolicy
+            {
+                TrustMode = X509ChainTrustMode.CustomRootTrust,
+                CustomTrustStore = { authority.Certificate },
+                RevocationMode = X509RevocationMode.NoCheck,
+            },
+        },
+    });
+
+    /// <summary>Linux has all of 127.0.0.0/8. Who listens at 127.0.0.1 alone is not at this one, nor at any that others know.</summary>
+    private static bool IsOpenToOthers(LocalBackend backend)
+    {
+        using var socket = new Socket(SocketType.Stream, ProtocolType.Tcp);
+        try { socket.Connect("127.0.0.2", new Uri(backend.Address).Port); }
+        catch (SocketException) { return false; }
+        return true;
     }
 }

@@ -133,6 +133,12 @@ public static class Demo
         No SMS is really sent: the code for a new account is always {AccountEndpoints.SentCode}.
         """;
 
+    /// <summary>For whoever lets other machines in.</summary>
+    public const string Warning = """
+        WARNING: Whoever reaches this machine can sign in as one of these people, because everybody knows the password.
+        This service is for trying Kovra, and no place for secrets.
+        """;
+
     public static void Fill(Database database)
     {
         var people = new People(database);

@@ -18,7 +18,7 @@ public sealed class RoomAnswers(Links links, People people, Spaces spaces, Perso
         isReportable = false,
     };
 
-    public static object Server(Server server) => new { id = server.Id, name = server.Name, ip = server.Ip };
+    public object Server(Server server) => new { id = server.Id, name = server.Name, ip = settings.Host ?? server.Ip };
 
     public object Space(Space space)
     {

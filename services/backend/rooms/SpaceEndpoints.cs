@@ -21,8 +21,8 @@ public sealed class SpaceEndpoints(Spaces spaces, RoomAnswers answers)
             assetBundleRooms = Catalogue.Templates.Select(answers.Template),
             pagination = new { count = Catalogue.Templates.Length },
         }));
-        members.MapGet("getServers", () => Answer.Data(new { servers = Catalogue.Servers.Select(RoomAnswers.Server) }));
-        members.MapGet("getServersStatus", () => Answer.Data(new { servers = Catalogue.Servers.Select(RoomAnswers.Server) }));
+        members.MapGet("getServers", () => Answer.Data(new { servers = Catalogue.Servers.Select(answers.Server) }));
+        members.MapGet("getServersStatus", () => Answer.Data(new { servers = Catalogue.Servers.Select(answers.Server) }));
     }
 
     private IResult Add(Person me, Wish wish)
