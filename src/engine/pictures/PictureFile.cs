@@ -10,6 +10,20 @@ public static class PictureFile
 
     private static readonly SKSamplingOptions Smooth = new(SKFilterMode.Linear, SKMipmapMode.Linear);
 
+    /// <summary>
+    /// False on a machine that lacks what the library behind this needs. Models hold pictures, so without it a room has no floor.
+    /// </summary>
+    public static bool IsUsable(out string trouble)
+    {
+        trouble = "";
+        try { using var _ = new SKBitmap(1, 1); }
+        catch (TypeInitializationException failure)
+        {
+            trouble = $"No picture can be read on this machine. {failure.GetBaseException().Message}";
+        }
+        return trouble == "";
+    }
+
     /// <summary>A file that cannot be read is logged, and a checkerboard stands in for it.</summary>
     public static Picture Load(string file, int longestSide = Picture.LongestSide)
     {

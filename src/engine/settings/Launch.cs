@@ -26,6 +26,11 @@ public static class Launch
             return 1;
         }
         foreach (var remark in settings.Remarks) Log.Warning(remark);
+        if (!PictureFile.IsUsable(out var trouble))
+        {
+            Log.Error(trouble);
+            return 1;
+        }
 
         using var interrupt = EndOn(PosixSignal.SIGINT, world);
         using var terminate = EndOn(PosixSignal.SIGTERM, world);
