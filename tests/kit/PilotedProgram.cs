@@ -90,6 +90,13 @@ public sealed class PilotedProgram : IDisposable
         return WaitForEnd();
     }
 
+    /// <summary>Ends it as the system does when it shuts down; not on Windows. Gives back its exit code.</summary>
+    public int Terminate()
+    {
+        using var kill = Process.Start("kill", ["-TERM", $"{_process.Id}"]);
+        return WaitForEnd();
+    }
+
     public int WaitForEnd()
     {
         if (!_process.WaitForExit(Patience)) throw new InvalidOperationException($"The program does not end.\n{LogText}");

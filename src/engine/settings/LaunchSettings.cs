@@ -9,7 +9,8 @@ public sealed record LaunchSettings
 {
     // ---- this process ----
 
-    [Setting("KOVRA_SETTINGS", "A text file with lines such as `KOVRA_NET_LOSS=5`. The environment wins over it.")]
+    [Setting("KOVRA_SETTINGS", "A text file with lines such as `KOVRA_NET_LOSS=5`. The environment wins over it. "
+        + "Without it, `settings.txt` beside the program, if there is one.")]
     public string SettingsFile { get; init; } = "";
 
     [Setting("KOVRA_DATA_FOLDER", "Where this process keeps its saves and its log. Two processes never share one. Without it, "

@@ -7,7 +7,7 @@ namespace Kovra.Engine;
 /// <summary>Fills <see cref="LaunchSettings"/> from the environment and the settings file. A wrong value is never fatal.</summary>
 public sealed class SettingsReader
 {
-    private const string Prefix = "KOVRA_";
+    private const string Prefix = "KOVRA_", FileVariable = "KOVRA_SETTINGS";
 
     private readonly Dictionary<string, PropertyInfo> _properties = [];
     private readonly List<string> _remarks = [];
@@ -18,12 +18,14 @@ public sealed class SettingsReader
             if (property.GetCustomAttribute<SettingAttribute>() is { } setting) _properties.Add(setting.Variable, property);
     }
 
-    /// <summary>From this process's own environment.</summary>
+    /// <summary>From this process's own environment. Whoever hands a program on puts the addresses of its services beside it.</summary>
     public static LaunchSettings Read()
     {
         var variables = new Dictionary<string, string>();
         foreach (DictionaryEntry variable in Environment.GetEnvironmentVariables())
             variables[(string)variable.Key] = variable.Value as string ?? "";
+        var fileBesideProgram = Path.Combine(AppContext.BaseDirectory, "settings.txt");
+        if (File.Exists(fileBesideProgram)) variables.TryAdd(FileVariable, fileBesideProgram);
         return Read(variables);
     }
 
@@ -31,7 +33,7 @@ public sealed class SettingsReader
     {
         var reader = new SettingsReader();
         var settings = new LaunchSettings();
-        if (environment.TryGetValue("KOVRA_SETTINGS", out var file) && file != "") reader.ReadFile(settings, file);
+        if (environment.TryGetValue(FileVariable, out var file) && file != "") reader.ReadFile(settings, file);
         foreach (var (name, value) in environment)
             if (name.StartsWith(Prefix, StringComparison.OrdinalIgnoreCase)) reader.Set(settings, name, value, "The environment");
         settings.Remarks = reader._remarks;
