@@ -42,6 +42,8 @@ internal sealed class Workshop() : ModelMaker("workshop")
         { Plaster, Pine.Toned(1.35f), Block(new(-Side - 0.3f, 0, Back), new(-Side, Eaves, Front)) },
         { Plaster, Chalk, Block(new(Side, 0, Back), new(Side + 0.3f, Eaves, Front)) },
         { Plaster, Chalk, Gable(-Side, Side, 0).At(0, 0, Back) },
+        // The gable alone is a sheet, round which the sky would light the corners.
+        { Plaster, Chalk, Block(new(-Side - 0.3f, 0, Back - 0.6f), new(Side + 0.3f, Eaves, Back - 0.02f)) },
         { Plaster, Chalk, Gable(Window, Side, 0).Turned(180).At(0, 0, Front) },
         { Plaster, Chalk, Gable(-Side, -Window, 0).Turned(180).At(0, 0, Front) },
         { Wood, Oak, Block(new(-Window, 0, Front - 0.1f), new(Window, Sill, Front + 0.2f)) },
