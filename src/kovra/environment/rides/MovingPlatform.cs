@@ -141,15 +141,9 @@ public sealed class MovingPlatform : Behaviour
     private bool IsHorizontallyOverPlatform(CharacterController controller)
     {
         var feet = PlayerBody.FeetOf(controller);
-        if (!IsPointOverFloorMesh(feet, _surfaceCollider, HorizontalPadding)) return false;
-        // Who passes by must not be lifted, and who has got off upstairs not be taken down through the floor there.
-        return IsPointOverFloorMesh(feet, _surfaceCollider, 0) || !StandsElsewhere(feet);
-    }
-
-    private bool StandsElsewhere(Vector3 feet)
-    {
-        var down = new Ray(feet + Vector3.UnitY * 0.3f, -Vector3.UnitY);
-        return Physics.RayCast(down, out var hit, 1.3f, Layers.All) && !hit.Transform.IsBelow(Transform);
+        return _surfaceCollider != null
+            && PlatformFloor.MetresBeside(_surfaceCollider, feet) <= HorizontalPadding + 0.001f
+            && !PlatformFloor.StandsBeside(Transform, _surfaceCollider, feet);
     }
 
     private float? FloorBelow(CharacterController controller)
@@ -158,9 +152,6 @@ public sealed class MovingPlatform : Behaviour
         return Physics.RayCast(down, out var hit, BoardOnTopSlop + BoardAboveMax, Layers.All) && hit.Transform.IsBelow(Transform)
             ? hit.Point.Y : null;
     }
-
-    private static bool IsPointOverFloorMesh(Vector3 feet, Collider? floorCollider, float horizontalPadding) =>
-        floorCollider != null && PlatformFloor.MetresBeside(floorCollider, feet) <= horizontalPadding + 0.001f;
 
     // ---- the colliders ----
 

@@ -48,8 +48,10 @@ public sealed class MovingPlatformRiderZone : Behaviour
     private bool IsFeetNearPlatform(CharacterController controller)
     {
         if (NetworkBasePlayer.IsStandingOnTransform(controller, _platform!.Transform)) return true;
+        var feet = PlayerBody.FeetOf(controller);
         return FeetAboveFloor(controller) is { } height && height >= -feetBelowPlatformMax && height <= feetAbovePlatformMax
-            && IsPointOverFloorMesh(PlayerBody.FeetOf(controller), _platformSurfaceCollider!, horizontalAreaPadding);
+            && IsPointOverFloorMesh(feet, _platformSurfaceCollider!, horizontalAreaPadding)
+            && !PlatformFloor.StandsBeside(_platform.Transform, _platformSurfaceCollider!, feet);
     }
 
     private bool IsUnderCar(CharacterController controller) =>

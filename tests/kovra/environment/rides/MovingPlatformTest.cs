@@ -59,6 +59,31 @@ public class MovingPlatformTest
         Assert.True(jonas.Find<MovingPlatform>().HasLocalRider);
     }
 
+    [Theory]
+    [InlineData(DeviceKind.Desktop)]
+    [InlineData(DeviceKind.Phone)]
+    [InlineData(DeviceKind.Headset)]
+    public void A_platform_leaves_alone_who_waits_for_it_at_the_edge_of_a_landing(DeviceKind device)
+    {
+        foreach (var (way, stop) in ((Vector3, Vector3)[])[(Up, Place + Up), (Sideways, Place)])
+        {
+            using var room = new TestRoom(() =>
+            {
+                Fair.AddPlatform("Platform", Place, way);
+                // It begins 5 cm from the platform's edge, as high as that.
+                Fair.AddBox("Landing", stop - Vector3.UnitZ * 2.55f, new Vector3(3, 0.2f, 2));
+            });
+            var mina = room.Enter("Mina", device);
+            mina.Put(stop + new Vector3(0, 0.15f, -1.6f));
+            var place = stop + new Vector3(0, 0.1f, -1.6f);
+            for (var frame = 0; frame < 900; frame++)
+            {
+                room.Frames();
+                Near.Equal(place, mina.Position, 0.05f);
+            }
+        }
+    }
+
     [Fact]
     public void Loose_things_on_a_lift_come_down_with_it()
     {
