@@ -22,7 +22,10 @@ public sealed class PlatformSurface : Behaviour
 
     public static PlatformSurface? Ensure(SceneObject? thing) => thing?.FindOrAdd<PlatformSurface>();
 
-    protected override void OnCreated() => (_lastPosition, _lastRotation) = (Transform.Position, Transform.WorldRotation);
+    // Whatever moved it while it was switched off has taken nobody along.
+    protected override void OnEnabled() => (_lastPosition, _lastRotation) = (Transform.Position, Transform.WorldRotation);
+
+    protected override void OnDisabled() => (DeltaPosition, DeltaRotation) = (Vector3.Zero, Quaternion.Identity);
 
     protected override void LateTick()
     {

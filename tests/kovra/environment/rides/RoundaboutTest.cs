@@ -28,4 +28,21 @@ public class RoundaboutTest
 
         float Look() => Rotation.Difference(disc.Angles.Y, mina.Player.playerCamera!.Transform.Angles.Y);
     }
+
+    [Fact]
+    public void A_floor_that_was_moved_while_it_was_switched_off_takes_nobody_the_same_way()
+    {
+        using var room = new TestRoom(() => Fair.AddBox("Stage", new(10, 0, 10), new(3, 0.02f, 3)).Add<PlatformSurface>());
+        var mina = room.EnterDesktop();
+        var stage = mina.Find<PlatformSurface>("Stage").Transform;
+        mina.Do(() => stage.SceneObject.ActiveSelf = false);
+        mina.Put(new(-5, 0.05f, 0));
+        mina.Do(() =>
+        {
+            stage.Position = new Vector3(-5, 0, 0);
+            stage.SceneObject.ActiveSelf = true;
+        });
+        room.Seconds(0.5f);
+        Near.Equal(new Vector3(-5, 0, 0), mina.Position);
+    }
 }
