@@ -18,7 +18,8 @@ public sealed partial class ObstacleKnockback
             not null => FromWorldBounds(col),
             null => default,
         };
-        return localExtents.LengthSquared() > NoDirection;
+        // However small: many a model is tiny, and its object a hundred times as large.
+        return localExtents != default;
     }
 
     /// <summary>
@@ -105,7 +106,9 @@ public sealed partial class ObstacleKnockback
     {
         var center = col.Transform.ToLocalPoint(col.Bounds.Center);
         var toMin = Vector3.Abs(col.Transform.ToLocalPoint(col.Bounds.Min) - center);
-        return (center, Vector3.Max(toMin, Vector3.Abs(col.Transform.ToLocalPoint(col.Bounds.Max) - center)));
+        var extents = Vector3.Max(toMin, Vector3.Abs(col.Transform.ToLocalPoint(col.Bounds.Max) - center));
+        // A collider without a form has the bounds of a point, give or take some rounding.
+        return (center, extents.LengthSquared() > NoDirection ? extents : default);
     }
 
     private static float SignOf(float value) => value < 0 ? -1 : 1;

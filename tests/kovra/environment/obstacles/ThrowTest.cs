@@ -84,6 +84,20 @@ public class ThrowTest
     }
 
     [Fact]
+    public void A_post_pushes_that_is_tiny_in_its_model_and_large_in_the_room()
+    {
+        using var room = new TestRoom(() =>
+        {
+            var post = Fair.AddBox("Post", Place + Vector3.UnitY / 2, new Vector3(0.004f, 0.01f, 0.004f));
+            post.Transform.LocalScale = new Vector3(100);
+            post.Add<ObstacleKnockback>();
+        });
+        var mina = room.EnterDesktop();
+        mina.Put(Place + Vector3.UnitX * 0.4f);
+        Assert.True(mina.Position.X > Place.X + 1);
+    }
+
+    [Fact]
     public void Nobody_is_pushed_through_a_wall()
     {
         using var room = new TestRoom(() =>
