@@ -7,6 +7,7 @@ namespace Kovra.Tests.Rides;
 public class PlaygroundTest
 {
     private const float CourseX = -13, Deck = 1.4f, TowerX = 13, TowerDeck = 4.2f;
+    private const float SecondsBetweenGondolas = 7.5f;
 
     [Fact]
     public void Somebody_who_tries_finishes_the_course()
@@ -46,12 +47,27 @@ public class PlaygroundTest
     [InlineData(1.2f, 0.7f)]
     public void No_gondola_passes_through_who_has_come_in_by_the_gate(float right, float ahead)
     {
-        const float secondsBetweenGondolas = 7.5f;
         using var room = new TestRoom(room: "Playground");
         var mina = room.EnterDesktop();
         var mark = mina.Find<Transform>("Mark").Position;
         mina.Put(mark + new Vector3(right, 0.05f, ahead));
-        room.Until(() => mina.Position.Y > mark.Y + 0.5f, mostSeconds: secondsBetweenGondolas + 5);
+        room.Until(() => mina.Position.Y > mark.Y + 0.5f, mostSeconds: SecondsBetweenGondolas + 5);
+    }
+
+    [Theory]
+    [InlineData(-90, 1)]
+    public void Who_walks_on_sideways_from_the_mark_rides_too(float heading, float seconds)
+    {
+        using var room = new TestRoom(room: "Playground");
+        var mina = room.EnterDesktop();
+        var mark = mina.Find<Transform>("Mark").Position;
+        var wheel = mina.Find<FerrisWheelRotator>().wheel!;
+        // One gondola has just left the mark, and the next one is not near.
+        room.Until(() => wheel.Angles.Z % 45 is > 14 and < 19);
+        room.Server.Do(() => mina.OnServer.ServerTeleportTo(mark.X, mark.Y + 0.05f, mark.Z, true, heading));
+        room.Seconds(0.5f);
+        mina.Hold(seconds, Key.W);
+        room.Until(() => mina.Position.Y > mark.Y + 0.5f, mostSeconds: SecondsBetweenGondolas + 5);
     }
 
     [Theory]

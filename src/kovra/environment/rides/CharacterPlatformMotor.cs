@@ -23,7 +23,7 @@ public sealed class CharacterPlatformMotor : Behaviour
     private const float StepDown = 0.3f;
     private const float NoticeableMotion = 0.0000001f, NoticeableTurn = 0.01f;
 
-    /// <summary>Metres a second at which a headset's play area, which does not fall on a ride, comes down onto the floor.</summary>
+    /// <summary>Metres a second at which a rider comes onto the floor: a headset's play area does not fall on a ride.</summary>
     private const float SettlingSpeed = 3;
 
     private readonly Knockback _knockback = new();
@@ -121,7 +121,7 @@ public sealed class CharacterPlatformMotor : Behaviour
         if (!_ridingSurface.Exists()) return;
         if (IsHeadset && _ridingFerrisWagon) ApplyHeadsetFerrisAbsoluteLock(body.Position);
         else FollowSurface(_ridingSurface);
-        if (IsHeadset && floor is { } height) SettleOnFloor(height);
+        if (floor is { } height) SettleOnFloor(height);
     }
 
     private void BeginRide(PlatformSurface? surface)
@@ -186,11 +186,13 @@ public sealed class CharacterPlatformMotor : Behaviour
         _player!.ApplyPlatformMotion(position, target - position, Quaternion.Identity);
     }
 
+    /// <summary>Also up, out of a wagon's floor that came down a little over the soles of whom it picked up.</summary>
     private void SettleOnFloor(float height)
     {
         var position = PlayerBody.Of(_player!).Position;
         var way = Scalars.Towards(position.Y, height, SettlingSpeed * Time.Delta) - position.Y;
-        if (way != 0) _player!.ApplyPlatformMotion(position, Vector3.UnitY * way, Quaternion.Identity);
+        // Whoever wears no headset falls by themselves.
+        if (way > 0 || IsHeadset && way < 0) _player!.ApplyPlatformMotion(position, Vector3.UnitY * way, Quaternion.Identity);
     }
 
     private void ReportRide()
