@@ -54,8 +54,10 @@ public class PlaygroundTest
         room.Until(() => mina.Position.Y > mark.Y + 0.5f, mostSeconds: SecondsBetweenGondolas + 5);
     }
 
+    /// <summary>Towards the next gondola, and after the last one.</summary>
     [Theory]
     [InlineData(-90, 1)]
+    [InlineData(90, 5)]
     public void Who_walks_on_sideways_from_the_mark_rides_too(float heading, float seconds)
     {
         using var room = new TestRoom(room: "Playground");
@@ -68,6 +70,25 @@ public class PlaygroundTest
         room.Seconds(0.5f);
         mina.Hold(seconds, Key.W);
         room.Until(() => mina.Position.Y > mark.Y + 0.5f, mostSeconds: SecondsBetweenGondolas + 5);
+    }
+
+    [Fact]
+    public void A_headset_cannot_point_itself_into_the_way_of_the_gondolas()
+    {
+        using var room = new TestRoom(room: "Playground");
+        var sara = room.EnterHeadset();
+        var mark = sara.Find<Transform>("Mark").Position;
+        var wheel = sara.Find<FerrisWheelRotator>().wheel!;
+        foreach (var side in (float[])[-2.4f, 2.4f])
+        {
+            var start = mark + new Vector3(side, 0.05f, -1.8f);
+            sara.Put(start);
+            // A gondola is at the mark, and none here, onto which she could go.
+            room.Until(() => wheel.Angles.Z % 45 is < 1);
+            sara.PointAt(mark + new Vector3(side, 0, 0));
+            sara.PushStick(Vector2.UnitY);
+            Near.Equal(start, sara.Position, 0.1f);
+        }
     }
 
     [Theory]

@@ -106,15 +106,21 @@ internal static class FerrisWheel
         };
     }
 
-    /// <summary>Keeps people out of the way of the gondolas. Its only gate leads to the mark.</summary>
+    /// <summary>
+    /// Keeps people out of the way of the gondolas. Its only gate leads to the mark, which beams of light part from the rest: gondolas
+    /// go through them.
+    /// </summary>
     private static Piece Fence()
     {
         const float side = 5.6f, front = -1.4f, back = 1.13f, gate = 1.25f, height = 1.05f;
+        var beams = Shape.Many(3, i => Rod(new(0, 0.3f + i * 0.3f, front), new(0, 0.3f + i * 0.3f, back), 0.014f, sides: 4));
         return new Piece("Fence")
         {
             { Matt, Chalk, Shape.Join(Front(-side, Boarding - gate), Front(Boarding + gate, side), Rails(side * 2).At(0, 0, back),
                 Rails(back - front).Turned(90).Pair(side).At(0, 0, (front + back) / 2)) },
             { Matt, Rides.Red, Rod(default, new(0, height + 0.25f, 0), 0.06f).Pair(gate).At(Boarding, 0, front) },
+            { Matt, Rides.Red, Rod(default, new(0, height + 0.05f, 0), 0.06f).Pair(gate).At(Boarding, 0, back) },
+            { Glow, Rides.Red.Toned(1.5f), beams.Pair(gate).At(Boarding, 0, 0) },
             { Glow, Lamplight, Ball(0.11f, 10).At(0, height + 0.33f, 0).Pair(gate).At(Boarding, 0, front) },
         };
 
