@@ -17,7 +17,7 @@ public sealed class CharacterPlatformMotor : Behaviour
     private const int RideLostMissThreshold = 12;
 
     /// <summary>Metres below the soles in which a floor still counts, so that a jump does not end a ride.</summary>
-    private const float StandRayExtra = 1.35f;
+    private const float StandRayExtra = 1.45f;
 
     /// <summary>Metres that the feet may be above a floor to get onto it.</summary>
     private const float StepDown = 0.3f;

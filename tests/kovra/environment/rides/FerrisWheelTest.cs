@@ -40,6 +40,22 @@ public class FerrisWheelTest
         Assert.InRange(highest - lowest, 2 * Fair.WheelRadius - 0.1f, 2 * Fair.WheelRadius);
     }
 
+    [Theory]
+    [InlineData(30)]
+    [InlineData(60)]
+    [InlineData(120)]
+    public void Who_jumps_in_a_wagon_comes_down_where_they_stood(int framesPerSecond)
+    {
+        using var room = new TestRoom(Fair.AddWheel, framesPerSecond: framesPerSecond);
+        var mina = room.EnterDesktop();
+        mina.Board(3);
+        var floor = mina.Find<PlatformSurface>("Wagon 3").Transform;
+        var place = floor.ToLocalPoint(mina.Position);
+        mina.Hold(4, Key.Space);
+        room.Seconds(1);
+        Near.Equal(place, floor.ToLocalPoint(mina.Position));
+    }
+
     [Fact]
     public void The_word_that_a_ride_is_over_gets_lost_and_the_rider_is_released_all_the_same()
     {
