@@ -91,8 +91,8 @@ public sealed class SignInScreensTest(DemoServices services) : IClassFixture<Dem
         _lobby.Until(() => _lobby.Notice.StartsWith("The code is wrong"));
         _lobby.Frames();
         Assert.Equal("99999", _lobby.Screens.GetSmsVerificationCode());
-        _lobby.Type("123");
-        Assert.Equal(("123", "Digit 4"), (_lobby.Screens.GetSmsVerificationCode(), Focus));
+        _lobby.Type("912");
+        Assert.Equal(("912", "Digit 4"), (_lobby.Screens.GetSmsVerificationCode(), Focus));
 
         _lobby.Click("BtnResendCode");
         _lobby.Until(() => _lobby.Screens.GetSmsVerificationCode() == "" && Focus == "Digit 1");

@@ -92,6 +92,7 @@ public sealed class MeetingCodeInput : Behaviour
             if (field == null) continue;
             (field.Limit, field.Content, field.Multiline) = (1, TextContent.Integer, false);
             field.CharacterRules += ValidateDigit;
+            if (index == 0) field.CharacterRules += BeginAnew;
             field.ValueChanged.AddListener(text => HandleDigitChanged(index, text));
             field.Submitted.AddListener(_ => submitButton?.Click());
             PreviousTexts[index] = field.Text;
@@ -113,7 +114,11 @@ public sealed class MeetingCodeInput : Behaviour
 
     protected override void OnDestroyed()
     {
-        foreach (var field in digitFields) field?.CharacterRules -= ValidateDigit;
+        foreach (var field in digitFields)
+        {
+            field?.CharacterRules -= ValidateDigit;
+            field?.CharacterRules -= BeginAnew;
+        }
     }
 
     /// <summary>A request locks the row and takes the focus from it. After a wrong code the user can type the next at once.</summary>
@@ -130,6 +135,13 @@ public sealed class MeetingCodeInput : Behaviour
             FocusField(index);
             if (_wasRefused) digitFields[index]?.SelectAll();
         }
+    }
+
+    /// <summary>Here and not when the text has changed: a new code may well begin with the digit of the refused one.</summary>
+    private char BeginAnew(string text, int place, char digit)
+    {
+        if (_wasRefused) Write("");
+        return digit;
     }
 
     private void HandleDigitChanged(int index, string value)
