@@ -102,6 +102,28 @@ public class HoldingTest
         Assert.InRange(mina.Box.Position.Y, 0.09f, 0.11f);
     }
 
+    [Fact]
+    public void What_is_held_into_a_seat_can_still_be_let_go()
+    {
+        using var room = new TestRoom(scene: () =>
+        {
+            Things.AddBox();
+            var seat = new SceneObject("Seat", active: false) { Layer = ProjectLayers.NumberOf(ProjectLayers.Interactable) };
+            seat.Transform.Position = new Vector3(0.5f, 1.6f, 0.87f);
+            seat.Add<BoxCollider>(collider => (collider.Size, collider.IsTrigger) = (new Vector3(0.3f), true));
+            _ = new SceneObject("SitPoint", seat.Transform);
+            seat.Add<NetworkObject>();
+            seat.Add<NetworkSit>();
+            seat.ActiveSelf = true;
+        });
+        var mina = Holder.Enter(room, Desktop);
+        mina.Take();
+        mina.Carry();
+        Assert.True(mina.IsHolding);
+        mina.LetGo();
+        Assert.False(mina.IsHolding);
+    }
+
     [Theory]
     [InlineData(Desktop)]
     [InlineData(Phone)]

@@ -69,9 +69,14 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
     public bool ShouldReleaseGrabOnClick() =>
         Input.IsMouseHeld(Windows_NetworkCharacterController.RightButton) || IsRaycastHittingGrabbedObject();
 
-    public bool IsRaycastHittingGrabbedObject() =>
-        activeGrabbedObject is Component held && RaycastBestTarget() is { hasHit: true, hit.Transform: var aimed }
-        && (aimed == held.Transform || aimed.IsBelow(held.Transform));
+    /// <summary>Also when it is held into a seat: nothing else takes a click meanwhile.</summary>
+    public bool IsRaycastHittingGrabbedObject()
+    {
+        if (activeGrabbedObject is not Component held) return false;
+        foreach (var hit in LookAhead())
+            if (hit.Transform == held.Transform || hit.Transform.IsBelow(held.Transform)) return true;
+        return false;
+    }
 
     public void ReleaseGrab()
     {
@@ -127,11 +132,17 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
 
     // ---- aiming and clicking ----
 
-    private RaycastTarget RaycastBestTarget()
+    /// <summary>All that lies under the dot, nearest first.</summary>
+    private ReadOnlySpan<RayHit> LookAhead()
     {
         if (GetPlayerCamera()?.Transform is not { } eyes) return default;
         var count = Physics.RayCastAll(new Ray(eyes.Position, eyes.Forward), _hits, interactionDistance, combinedLayerMask, true);
-        foreach (var hit in _hits.AsSpan(0, count))
+        return _hits.AsSpan(0, count);
+    }
+
+    private RaycastTarget RaycastBestTarget()
+    {
+        foreach (var hit in LookAhead())
         {
             var thing = hit.SceneObject;
             var target = new RaycastTarget(hit, thing.FindInParents<Windows_IInteractable>(), thing.FindInParents<Windows_IGrabbable>());
