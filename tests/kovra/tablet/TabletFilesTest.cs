@@ -37,6 +37,21 @@ public sealed class TabletFilesTest
     }
 
     [Fact]
+    public void A_long_list_is_scrolled_by_the_wheel()
+    {
+        using var place = new TabletRoom();
+        place.Files.AddRange([.. place.Files, .. place.Files]);
+        var mina = place.Enter();
+        place.OpenFiles(mina);
+        var list = mina.OnTablet<ScrollView>("Rows");
+        mina.Input.FeedMouse(mina.Do(() => list.Rect.ScreenPoint!.Value), default);
+        place.Room.Frames(2);
+        mina.Input.FeedWheel(new(0, -3));
+        place.Room.Seconds(0.5f);
+        Assert.True(mina.Do(() => list.Position.Y) > 0.1f);
+    }
+
+    [Fact]
     public void A_search_covers_all_kinds_and_the_demo_files_stay_until_the_list_is_loaded_again()
     {
         using var place = new TabletRoom();
