@@ -72,6 +72,7 @@ public sealed unsafe class Window : IDisposable
         SDL_GL_SetAttribute(SDL_GLAttr.SDL_GL_DEPTH_SIZE, 24);
         var (width, height) = (settings.WindowSize.Width, settings.WindowSize.Height);
         var isOffscreen = settings.Display == DisplayKind.Offscreen;
+        if (!isOffscreen) (width, height) = FitDisplay(width, height);
         // Without a display the surface keeps its first size, but a phone is turned.
         var longest = Math.Max(width, height);
         var window = SDL_CreateWindow(Screen.Of(world).Title, isOffscreen ? longest : width, isOffscreen ? longest : height,
@@ -235,6 +236,7 @@ public sealed unsafe class Window : IDisposable
             var density = SDL_GetWindowPixelDensity(_window);
             _size = (_screen.Width, _screen.Height);
             SDL_SetWindowSize(_window, (int)(_size.Width / density), (int)(_size.Height / density));
+            KeepOnDisplay((int)(_size.Width / density), (int)(_size.Height / density));
         }
         // A phone has no cursor to lock, and whoever plays one needs the mouse as a finger.
         var isLocked = _screen.CursorLocked && !_world.Input.MouseIsFinger;
@@ -246,6 +248,25 @@ public sealed unsafe class Window : IDisposable
             else SDL_HideCursor();
         }
         if (_textEntry != _world.Input.TextEntry) FollowTextEntry(_world.Input.TextEntry);
+    }
+
+    /// <summary>An upright phone is higher than many a laptop's display. It keeps its shape.</summary>
+    private static (int Width, int Height) FitDisplay(int width, int height)
+    {
+        SDL_Rect free;
+        if (!SDL_GetDisplayUsableBounds(SDL_GetPrimaryDisplay(), &free) || free.w <= 0 || free.h <= 0) return (width, height);
+        var share = Math.Min(1, Math.Min((float)free.w / width, (float)free.h / height));
+        return ((int)(width * share), (int)(height * share));
+    }
+
+    /// <summary>A phone that is turned would stick out at the side.</summary>
+    private void KeepOnDisplay(int width, int height)
+    {
+        SDL_Rect free;
+        int left, top;
+        if (!SDL_GetDisplayUsableBounds(SDL_GetDisplayForWindow(_window), &free) || !SDL_GetWindowPosition(_window, &left, &top)) return;
+        SDL_SetWindowPosition(_window,
+            Math.Max(free.x, Math.Min(left, free.x + free.w - width)), Math.Max(free.y, Math.Min(top, free.y + free.h - height)));
     }
 
     private void FollowTextEntry(TextEntry? wanted)
