@@ -8,6 +8,9 @@ public sealed partial class AccountEndpoints(People people, SignIns signIns, Per
     /// <summary>No message leaves this machine, so everybody gets the same code.</summary>
     public const string SentCode = "12345";
 
+    /// <summary>The role of all new people: whoever tries Kovra with an account of their own wants to see the host's controls.</summary>
+    private const string RoomHost = "VIP Admin";
+
     public void Map(IEndpointRouteBuilder open, IEndpointRouteBuilder members)
     {
         open.MapPost("login", (Fields form) => SignIn(people.FindByMobileNumber(form["mobileNumber"]), form["password"], "phone number"));
@@ -63,6 +66,7 @@ public sealed partial class AccountEndpoints(People people, SignIns signIns, Per
             MobileNumber = mobileNumber == "" ? null : mobileNumber,
             Email = email == "" ? null : email,
             JobTitle = form["jobTitle"],
+            Roles = [RoomHost],
         }, Passwords.Hash(password)))!;
         return Answer.Data(new
         {
