@@ -20,6 +20,9 @@ public sealed record LaunchSettings
     [Setting("KOVRA_PILOT", "Reads commands on standard input and answers on standard output; see pilot.md.")]
     public bool Pilot { get; init; }
 
+    [Setting("KOVRA_LANGUAGE", "`English` or `Persian`, until somebody chooses in the settings.")]
+    public InterfaceLanguage Language { get; init; }
+
     [Setting("KOVRA_SCENE", "The shipped scene that the client begins with.")]
     public string Scene { get; init; } = "Lobby_Windows";
 
@@ -140,6 +143,8 @@ public sealed record LaunchSettings
 }
 
 public enum DeviceKind { Desktop, LinuxDesktop, Phone, Headset, Editor, Server }
+
+public enum InterfaceLanguage { English, Persian }
 
 public enum DisplayKind { Window, Offscreen, None }
 
