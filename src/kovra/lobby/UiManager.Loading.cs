@@ -25,7 +25,7 @@ public sealed partial class UiManager
     /// <summary>Without a thumbnail the picture of last time stays.</summary>
     public void ShowAddressableLoading(string address, Image? thumbnail)
     {
-        txtTitleLoading?.Text = Path.GetFileNameWithoutExtension(address.Replace('\\', '/'));
+        txtTitleLoading?.Text = Texts.Of(Path.GetFileNameWithoutExtension(address.Replace('\\', '/')));
         if (thumbnail.OrNone()?.Picture is { } picture) contentLoading?.Picture = picture;
         panelLoading?.ActiveSelf = true;
         UpdateLoadingProgress(0);
@@ -35,7 +35,7 @@ public sealed partial class UiManager
     {
         progress = Math.Clamp(progress, 0, 1);
         fillBarLoading?.FillAmount = progress;
-        txtLoading?.Text = $"{(int)MathF.Round(progress * 100)}%";
+        txtLoading?.Text = Texts.Of("{0}%", (int)MathF.Round(progress * 100));
     }
 
     private void SubscribeAddressableEvents()

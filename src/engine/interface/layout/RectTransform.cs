@@ -124,6 +124,9 @@ public sealed class RectTransform : Transform, IOnScreen
     /// <summary>False keeps the place when the canvas is laid out from right to left.</summary>
     public bool Mirrors { get; set { field = value; MarkMoved(); } } = true;
 
+    /// <summary>For what runs from left to right in every language, such as the time of a film: nothing below it is turned round.</summary>
+    public bool LeftToRight { get; set { field = value; MarkMoved(); } }
+
     /// <summary>In its own space, so (0, 0) is the pivot.</summary>
     [NotInScenes]
     public Rect Rect
@@ -151,7 +154,7 @@ public sealed class RectTransform : Transform, IOnScreen
         }
     }
 
-    /// <summary>True below a canvas that is laid out from right to left.</summary>
+    /// <summary>True below a canvas that is laid out from right to left, unless something between asks for the opposite.</summary>
     [NotInScenes]
     public bool IsMirrored
     {
@@ -257,7 +260,7 @@ public sealed class RectTransform : Transform, IOnScreen
     {
         var parent = Parent as RectTransform;
         var mirrored = IsMirroredByParent;
-        _isMirrored = parent != null ? parent.IsMirrored : RootCanvas is { RightToLeft: true };
+        _isMirrored = !LeftToRight && (parent != null ? parent.IsMirrored : RootCanvas is { RightToLeft: true });
         var pivot = mirrored ? _pivot with { X = 1 - _pivot.X } : _pivot;
         Vector2 size, place;
         if (Given is { } given && parent != null)

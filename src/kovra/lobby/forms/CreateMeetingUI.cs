@@ -102,11 +102,11 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
     protected override void OnServersLoaded(List<Server>? servers)
     {
         _servers = servers ?? [];
-        serverDropdown?.Options = [.. _servers.Select(server => $"{server.name} ({server.ip})")];
+        serverDropdown?.Options = [.. _servers.Select(server => $"{Texts.Of(server.name ?? "")} ({server.ip})")];
     }
 
     protected override void AnnounceSelection(AssetBundleRoom room) =>
-        statusText?.ShowStatus(Texts.Of("Template selected: {0}", room.name));
+        statusText?.ShowStatus(Texts.Of("Template selected: {0}", Texts.Of(room.name ?? "")));
 
     private void TryAutoBindReferences()
     {

@@ -85,7 +85,7 @@ public sealed class CreateSpaceUI : TemplatePickerForm
             return;
         }
         _servers = servers;
-        serverDropdown.Options = [.. servers.Select(server => server.name ?? "")];
+        serverDropdown.Options = [.. servers.Select(server => Texts.Of(server.name ?? ""))];
         Log.Info($"[CreateSpaceUI] Server dropdown populated with {servers.Count} servers.");
     }
 

@@ -33,7 +33,7 @@ public sealed class SelectSpaceButton : Behaviour
     public void Setup(AssetBundleRoom room)
     {
         _roomData = room;
-        roomNameText?.Text = room.name ?? "";
+        roomNameText?.Text = Texts.Of(room.name ?? "");
         roomDescriptionText?.Text = room.description ?? "";
         roomMaxPersonText?.Text = Texts.Of("Max: {0}", room.maxPerson);
         selectButton?.Interactable = room.IsUiActive;

@@ -157,7 +157,7 @@ public abstract class TemplatePickerForm : Behaviour
         if (assetBundleListItemTemplate != null)
         {
             var item = Rows.Add<AssetBundleListItem>(assetBundleListItemTemplate, container, name, form);
-            item?.Setup(room.name, CategoryOf(room), () => OnTemplateRoomSelected(room), room.id, room.IsUiActive, room.is_locked);
+            item?.Setup(Texts.Of(room.name ?? ""), CategoryOf(room), () => OnTemplateRoomSelected(room), room.id, room.IsUiActive, room.is_locked);
             row = item;
         }
         else if (selectSpaceButtonTemplate != null)
@@ -176,7 +176,7 @@ public abstract class TemplatePickerForm : Behaviour
 
     private static string CategoryOf(AssetBundleRoom room) => string.IsNullOrWhiteSpace(room.category) && room.maxPerson > 0
         ? Texts.Of("Max {0} players", room.maxPerson)
-        : room.GetDisplayCategory();
+        : Texts.Of(room.GetDisplayCategory());
 
     private void MarkIfSelected(Component row)
     {

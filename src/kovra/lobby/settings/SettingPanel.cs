@@ -1,4 +1,3 @@
-using System.Globalization;
 using Kovra.Engine;
 
 /// <summary>
@@ -33,7 +32,7 @@ public sealed class SettingPanel : Behaviour
         var quality = Math.Clamp(ClientSessionManager.QualityLevel, 0, QualityLevelNames.Count - 1);
         var frameRate = ClientSessionManager.GetFrameRateOptionIndex(ClientSessionManager.TargetFrameRate);
         Show(qualitySlider, qualityLabel, quality, Texts.Of(QualityLevelNames[quality]));
-        Show(framerateSlider, framerateLabel, frameRate, $"{ClientSessionManager.FrameRateOptions[frameRate]}");
+        Show(framerateSlider, framerateLabel, frameRate, Texts.Of("{0}", ClientSessionManager.FrameRateOptions[frameRate]));
         Show(microphoneGateSlider, microphoneGateLabel, ClientSessionManager.MicGate);
         Show(microphoneVolumeSlider, microphoneVolumeLabel, ClientSessionManager.MicVolume);
         Show(playbackVolumeSlider, playbackVolumeLabel, ClientSessionManager.MasterVolume);
@@ -112,7 +111,7 @@ public sealed class SettingPanel : Behaviour
     private static void Show(Slider? slider, Label? label, float value, string? text = null)
     {
         slider?.SetQuietly(value);
-        label?.Text = text ?? value.ToString("F2", CultureInfo.InvariantCulture);
+        label?.Text = text ?? Texts.Of("{0:F2}", value);
     }
 
     private static void OnQualityChanged(float value) => ClientSessionManager.QualityLevel = (int)value;

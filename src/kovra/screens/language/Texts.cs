@@ -10,6 +10,41 @@ public static class Texts
 
     public static string Of(string english) => LocalizationManager.Get(english, logMissing: false);
 
-    /// <summary>With values in place of {0}, {1} and so on.</summary>
-    public static string Of(string english, params object?[] values) => string.Format(CultureInfo.InvariantCulture, Of(english), values);
+    /// <summary>With values in place of {0}, {1} and so on. Numbers get the digits of the language; texts, such as codes, stay.</summary>
+    public static string Of(string english, params object?[] values) =>
+        string.Format(ReadRightToLeft ? PersianNumbers.Format : CultureInfo.InvariantCulture, Of(english), values);
+
+    /// <summary>A number or a time, in the digits of the language.</summary>
+    public static string InOwnDigits(string number) => string.Create(number.Length, number, static (signs, number) =>
+    {
+        number.CopyTo(signs);
+        UseOwnDigits(signs);
+    });
+
+    /// <summary>The same in place.</summary>
+    public static void UseOwnDigits(Span<char> number)
+    {
+        if (!ReadRightToLeft) return;
+        foreach (ref var sign in number) sign = PersianNumbers.SignFor(sign);
+    }
+
+    private sealed class PersianNumbers : IFormatProvider, ICustomFormatter
+    {
+        public static readonly PersianNumbers Format = new();
+
+        public static char SignFor(char sign) => sign switch
+        {
+            >= '0' and <= '9' => (char)('۰' + sign - '0'),
+            '.' => '٫',
+            _ => sign,
+        };
+
+        public object? GetFormat(Type? formatType) => formatType == typeof(ICustomFormatter) ? this : null;
+
+        string ICustomFormatter.Format(string? format, object? value, IFormatProvider? provider)
+        {
+            var text = value is IFormattable formattable ? formattable.ToString(format, CultureInfo.InvariantCulture) : $"{value}";
+            return value is int or long or float or double ? InOwnDigits(text) : text;
+        }
+    }
 }

@@ -82,7 +82,7 @@ public sealed class TabletCameraPage : Behaviour
         var row = Rows.Add<CameraListItemUI>(cameraRowTemplate!, cameraListContainer!, $"Camera_{number}", nameof(TabletCameraPage))!;
         var entry = new SpawnedCameraData(thing, thing.SceneObject.FindInChildren<Camera>(alsoInactive: true), row);
         entry.cameraComponent?.Display = UnseenDisplay;
-        row.selectButton?.Text = $"{number}";
+        row.selectButton?.Text = Texts.Of("{0}", number);
         row.Setup(() => SelectDynamicCamera(entry), () => DeleteCamera(entry));
         activeCameras.Add(entry);
         SelectDynamicCamera(entry);

@@ -26,7 +26,7 @@ public sealed class FileItemUI : Behaviour
         _onFileSelected = onFileSelected;
         var category = FileDataManager.GetFileCategory(fileData);
         fileNameText?.Text = fileData.name ?? "";
-        fileTypeText?.Text = TabletFileManagerUI.IsLocalDemoFile(fileData) ? "LOCAL" : fileData.type?.ToUpperInvariant() ?? "";
+        fileTypeText?.Text = Texts.Of(TabletFileManagerUI.IsLocalDemoFile(fileData) ? "LOCAL" : fileData.type?.ToUpperInvariant() ?? "");
         iconImage?.Picture = GetIconForFile(category);
         iconImage?.Color = GetColorForFile(category);
     }

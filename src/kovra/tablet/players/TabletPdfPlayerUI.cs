@@ -189,7 +189,7 @@ public sealed class TabletPdfPlayerUI : Behaviour
     {
         if (pdfDocument is not { PageCount: > 0 and var count }) return;
         currentPage = Math.Clamp(pageIndex, 0, count - 1);
-        pageText?.Text = $"{currentPage + 1} / {count}";
+        pageText?.Text = Texts.Of("{0} / {1}", currentPage + 1, count);
     }
 
     private void TakeDrawnPage(ReadResult<PdfPage> page)

@@ -36,6 +36,8 @@ public abstract class VideoPanel : Behaviour
     }
 
     protected abstract string TimeText(double seconds);
+
+    private string ShownTime(double seconds) => Texts.InOwnDigits(TimeText(seconds));
     protected abstract void OnVideoPrepared();
     protected abstract void OnVolumeChanged(float value);
 
@@ -58,7 +60,7 @@ public abstract class VideoPanel : Behaviour
         Controls.To(pointer?.Released, _ => OnEndDrag());
         volumeContainer?.ActiveSelf = false;
         loadingSpinner?.ActiveSelf = false;
-        totalTimeText?.Text = TimeText(0);
+        totalTimeText?.Text = ShownTime(0);
         ShowPlayback();
     }
 
@@ -66,7 +68,7 @@ public abstract class VideoPanel : Behaviour
     {
         loadingSpinner?.ActiveSelf = true;
         errorText?.Text = "";
-        totalTimeText?.Text = TimeText(0);
+        totalTimeText?.Text = ShownTime(0);
         displayScreen?.Enabled = false;
         Player.Prepare();
         ShowPlayback();
@@ -79,7 +81,7 @@ public abstract class VideoPanel : Behaviour
         timeSlider?.SetQuietly(Player.Length > 0 ? (float)Math.Round(Player.Time / Player.Length * SliderSteps) / SliderSteps : 0);
         if (_shownSecond == (int)Player.Time) return;
         _shownSecond = (int)Player.Time;
-        currentTimeText?.Text = TimeText(Player.Time);
+        currentTimeText?.Text = ShownTime(Player.Time);
     }
 
     protected override void Tick()
@@ -96,7 +98,7 @@ public abstract class VideoPanel : Behaviour
         loadingSpinner?.ActiveSelf = false;
         displayScreen?.Texture = player.Texture;
         displayScreen?.Enabled = true;
-        totalTimeText?.Text = TimeText(player.Length);
+        totalTimeText?.Text = ShownTime(player.Length);
         OnVideoPrepared();
         ShowPlayback();
     }

@@ -25,6 +25,7 @@ public sealed class TabletClock : Behaviour
     {
         Span<char> time = stackalloc char[64];
         if (timeText == null || !Source.GetLocalNow().TryFormat(time, out var length, Format)) return;
+        Texts.UseOwnDigits(time[..length]);
         if (!time[..length].SequenceEqual(timeText.Text)) timeText.Text = new string(time[..length]);
     }
 
