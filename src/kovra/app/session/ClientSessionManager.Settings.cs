@@ -74,7 +74,11 @@ public static partial class ClientSessionManager
     public static float MicVolume { get => Read("MicVolume", 1.4f); set => Write("MicVolume", value); }
 
     /// <summary>0 English, 1 Persian.</summary>
-    public static int LanguageIndex { get => Read("LanguageIndex", (int)World.Current.Settings.Language); set => Write("LanguageIndex", value); }
+    public static int LanguageIndex
+    {
+        get => Read("LanguageIndex", (int)World.Current.Settings.Language);
+        set => Write("LanguageIndex", value);
+    }
 
     /// <summary>Names the file with the texts of the chosen language.</summary>
     public static string LanguageCode => LanguageIndex == 1 ? "fa" : "en";

@@ -157,7 +157,8 @@ public abstract class TemplatePickerForm : Behaviour
         if (assetBundleListItemTemplate != null)
         {
             var item = Rows.Add<AssetBundleListItem>(assetBundleListItemTemplate, container, name, form);
-            item?.Setup(Texts.Of(room.name ?? ""), CategoryOf(room), () => OnTemplateRoomSelected(room), room.id, room.IsUiActive, room.is_locked);
+            var shownName = Texts.Of(room.name ?? "");
+            item?.Setup(shownName, CategoryOf(room), () => OnTemplateRoomSelected(room), room.id, room.IsUiActive, room.is_locked);
             row = item;
         }
         else if (selectSpaceButtonTemplate != null)
