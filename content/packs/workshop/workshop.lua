@@ -69,6 +69,7 @@ end
 local board = Find("Board"):FindChild("Sheet/Contents")
 local panel = Find("Task list"):FindChild("Places/Place/Panel/ManualContents")
 local clipboard = Find("ClipBoard"):FindChild("Sheet/ManualContents")
+local numbers = {}                    -- of the tasks, in the digits of the language
 local done = nil                      -- nothing is known yet
 local shownTap = 0
 
@@ -87,9 +88,10 @@ end
 function ShowTasks(count, answer)
   for number = 1, #tasks do
     local row = board:FindChild("Task " .. number)
+    numbers[number] = numbers[number] or row:FindChild("Mark").text
     if number <= count then write(row, "✓", 0.18, 0.55, 0.36)
-    elseif number == count + 1 then write(row, tostring(number), 0.11, 0.14, 0.25)
-    else write(row, tostring(number), 0.54, 0.56, 0.64) end
+    elseif number == count + 1 then write(row, numbers[number], 0.11, 0.14, 0.25)
+    else write(row, numbers[number], 0.54, 0.56, 0.64) end
   end
   local hint = count == 3 and answer == "no" and "Look again" or "Hint " .. count + 1
   board:FindChild("Hint").text = Find(hint).text
