@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kovra.Engine;
 using Kovra.Network;
+using Kovra.Tests.Tablets;
 
 namespace Kovra.Tests.Media;
 
@@ -68,6 +69,27 @@ public sealed class TvRulesTest
             Assert.Equal(target, Assert.Single(mina.Do(RoomTvCastHelper.GetPdfControllersForLocalPlayer)).Name);
             Assert.True(changes > 0);
         }
+    }
+
+    [Fact]
+    public void A_page_that_the_caster_turns_in_another_realm_is_on_the_screen_when_they_are_back()
+    {
+        using var place = new TabletRoom("Garden");
+        var (room, mina) = (place.Room, place.Enter());
+        var jonas = room.Enter("Jonas");
+        place.OpenSlides(mina);
+        mina.Press("Cast");
+        room.Await(() => jonas.Pdf().ShownPage == 0);
+        var outside = mina.Position;
+
+        mina.Player.ApplyTeleport(new Vector3(-11, 0.05f, -2), false, 0);
+        room.Seconds(1);
+        mina.Press("Next");
+        room.Seconds(1);
+        Assert.Equal(0, jonas.Pdf().ShownPage);
+
+        mina.Player.ApplyTeleport(outside, false, 0);
+        room.Await(() => jonas.Pdf().ShownPage == 1);
     }
 
     [Fact]

@@ -24,6 +24,7 @@ public sealed class TabletPdfPlayerUI : Behaviour
     private Task<ReadResult<PdfPage>>? _drawing;
     private Picture? currentPageTex;
     private int _askedPage = -1;
+    private bool _isPageTold = true;
 
     /// <summary>From 0. Its picture follows a moment later.</summary>
     [NotInScenes] public int currentPage { get; private set; }
@@ -102,6 +103,7 @@ public sealed class TabletPdfPlayerUI : Behaviour
     protected override void Tick()
     {
         if (isCasting && _castWatch.HasEnded(_castingControllers, static tv => tv.pdfUrl)) ForgetCast();
+        TellPage();
         if (_drawing is { IsCompleted: true }) TakeDrawnPage(_drawing.Result);
         // One page at a time, and then whichever is wanted by now.
         if (_drawing != null || _askedPage == currentPage || pdfDocument is not { } document) return;
@@ -182,6 +184,15 @@ public sealed class TabletPdfPlayerUI : Behaviour
     private void TurnTo(int pageIndex)
     {
         ShowPage(pageIndex);
+        _isPageTold = !isCasting;
+        TellPage();
+    }
+
+    /// <summary>The TVs are out of reach from another realm. They hear of the page when the user is back.</summary>
+    private void TellPage()
+    {
+        if (_isPageTold || !_castingControllers.Exists(static tv => tv.OrNone() is { IsClient: true })) return;
+        _isPageTold = true;
         Broadcast(tv => tv.CmdSetPage(currentPage));
     }
 
@@ -221,6 +232,7 @@ public sealed class TabletPdfPlayerUI : Behaviour
     private void ForgetCast()
     {
         isCasting = false;
+        _isPageTold = true;
         _castingControllers.Clear();
         TabletCastButton.Show(castButton, false, normalColor);
     }
