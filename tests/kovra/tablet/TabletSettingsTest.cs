@@ -55,7 +55,7 @@ public class TabletSettingsTest
         mina.SaveTabletPicture("settings of a guest");
     }
 
-    [Theory, InlineData("en", "Gather complete"), InlineData("fa", "1 نفر از 1 نفر")]
+    [Theory, InlineData("en", "Gather complete"), InlineData("fa", "۱ نفر از ۱ نفر")]
     public void Every_tab_and_the_answers_of_the_server_are_shown_in_the_users_language(string language, string answer)
     {
         using var room = new TestRoom(scene: AddRoom);

@@ -43,7 +43,7 @@ public sealed class DisconnectUI : Behaviour
     private void HandleCountdownUpdated(float timeLeft)
     {
         if (_maxWaitTime <= 0) _maxWaitTime = countdownManager!.disconnectWaitTime;
-        var message = string.Format(LocalizationManager.Get(messageFormat, logMissing: false), Math.Max(0, (int)MathF.Ceiling(timeLeft)));
+        var message = Texts.Of(messageFormat, Math.Max(0, (int)MathF.Ceiling(timeLeft)));
         whiteText?.Text = message;
         fillText?.Text = message;
         fillImage?.FillAmount = _maxWaitTime > 0 ? 1 - timeLeft / _maxWaitTime : 0;
