@@ -78,9 +78,16 @@ public sealed partial class NetworkSit : Windows_InteractableObject
         var viewKey = Config.cinema360Key;
         if (sitter.View360 is not { isActive: true }) return Texts.Of("Press {0} for 360 view / Press Space to stand up", viewKey);
         if (cinemaZone?.videoController is not { VideoCount: > 1 } videos) return Texts.Of("Press {0} to exit 360, then stand up", viewKey);
-        return Texts.Of("Press {0}/{1} switch video ", Config.cinema360PrevVideoKey, Config.cinema360NextVideoKey)
+        return Texts.Of("Press {0}/{1} switch video ", SignOn(Config.cinema360PrevVideoKey), SignOn(Config.cinema360NextVideoKey))
             + Texts.Of("({0}/{1}) · {2} exit 360", videos.CurrentVideoIndex + 1, videos.VideoCount, viewKey);
     }
+
+    private static string SignOn(Key key) => key switch
+    {
+        Key.LeftBracket => "[",
+        Key.RightBracket => "]",
+        _ => $"{key}",
+    };
 
     protected override void OnCreated()
     {
