@@ -91,10 +91,15 @@ public class LayoutTest
         corner.Rect.AnchoredPosition = new Vector2(10, 0);
         var kept = screen.Add<Button>("kept", 300);
         kept.Rect.Mirrors = false;
-        var (left, place) = (TestScreen.Middle(corner), TestScreen.Middle(kept));
+        var film = screen.Add<Image>("film");
+        film.Rect.LeftToRight = true;
+        var time = screen.Add<Slider>("time", 40, 0, film.Transform);
+        var (left, place, start) = (TestScreen.Middle(corner), TestScreen.Middle(kept), TestScreen.Middle(time));
         screen.Canvas.RightToLeft = true;
         Near(left with { X = 1280 - left.X }, TestScreen.Middle(corner));
         Near(place, TestScreen.Middle(kept));
+        Near(start, TestScreen.Middle(time));
+        Assert.False(time.Rect.IsMirrored);
         Assert.Equal(new Vector2(10, 0), corner.Rect.AnchoredPosition);
     }
 

@@ -11,6 +11,21 @@ public sealed class WorkshopTest
 {
     private const string Board = "Board/Sheet/Contents/";
 
+    [Fact]
+    public void A_phones_list_and_its_button_make_way_for_the_tablet()
+    {
+        using var room = Open();
+        var mina = room.Enter("Mina", DeviceKind.Phone);
+        var list = mina.Find<GeneratorPlatformTaskListUI>();
+        mina.Click(list.androidButton!);
+        foreach (var isOut in (bool[])[false, true, false])
+        {
+            room.Seconds(0.5f);
+            Assert.Equal((!isOut, !isOut), (list.checklistPanel!.Active, list.androidButton!.SceneObject.Active));
+            mina.TakeOutTablet();
+        }
+    }
+
     /// <summary>A headset turns the knob and answers on its clipboard, and a phone on its screen.</summary>
     [Theory, InlineData(DeviceKind.Desktop), InlineData(DeviceKind.Phone), InlineData(DeviceKind.Headset)]
     public void Every_kind_of_device_can_start_the_generator(DeviceKind kind)

@@ -18,6 +18,15 @@ public sealed class LanguageTest
     }
 
     [Fact]
+    public void Numbers_get_the_digits_of_the_language_and_codes_stay()
+    {
+        using var lobby = new TestLobby(before: () => ClientSessionManager.LanguageIndex = 1);
+        Assert.Equal("ظرفیت: ۴۰", Texts.Of("Capacity: {0}", 40));
+        Assert.Equal("۱٫۴۰", Texts.Of("{0:F2}", 1.4f));
+        Assert.Equal("کد: 123456", Texts.Of("Code: {0}", "123456"));
+    }
+
+    [Fact]
     public void A_text_that_code_has_written_stays_when_its_panel_is_shown_again()
     {
         using var lobby = new TestLobby();

@@ -1,4 +1,5 @@
 using Kovra.Engine;
+using Kovra.Netcode;
 
 /// <summary>
 /// The checklist that desktops and phones open with a button, and the place where a headset's clipboard registers. A
@@ -98,5 +99,13 @@ public sealed class GeneratorPlatformTaskListUI : Behaviour
         checklistPanel?.ActiveSelf = false;
         manualChecklistContentRoot ??= FindChecklistContentRoot(ChecklistPanelTransform);
         if (manualChecklistContentRoot != null) Mirror?.SetFlatManualContentRoot(manualChecklistContentRoot);
+    }
+
+    /// <summary>A tablet that is taken out has the middle of the screen, and on a phone nearly all of it.</summary>
+    protected override void LateTick()
+    {
+        var isCovered = NetworkClient.LocalPlayer?.Find<FirstPersonPlayer>() is { IsTabletVisible: true };
+        checklistPanel?.ActiveSelf = IsFlatChecklistVisible && !isCovered;
+        if (SceneObject.World.Settings.Device == DeviceKind.Phone) androidButton?.SceneObject.ActiveSelf = !isCovered;
     }
 }
