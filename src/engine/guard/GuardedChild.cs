@@ -9,6 +9,7 @@ namespace Kovra.Engine;
 internal sealed partial class GuardedChild
 {
     private const int StandardOutput = 1, StandardError = 2, CoreFileSize = 4, SegmentationFault = 11, DefaultAction = 0;
+    private const int OutputOnWindows = -11, ErrorOnWindows = -12, NoErrorBoxes = 3;
 
     private readonly Stream _toParent = Console.OpenStandardOutput();
     private readonly BlockingCollection<GuardMessage> _fromParent = [];
@@ -16,9 +17,16 @@ internal sealed partial class GuardedChild
     [DoesNotReturn]
     public void Serve(IGuardedWorker worker)
     {
-        if (!OperatingSystem.IsWindows())
+        // What a library prints must not get into the stream to the parent, which was opened before.
+        if (OperatingSystem.IsWindows())
         {
-            // The stream to the parent is a copy of the descriptor; what a library prints must not get into it.
+            // Libraries find it when they are loaded.
+            _ = SetStdHandle(OutputOnWindows, GetStdHandle(ErrorOnWindows));
+            // A crash would wait for somebody to close a message about it.
+            _ = SetErrorMode(NoErrorBoxes);
+        }
+        else
+        {
             _ = dup2(StandardError, StandardOutput);
             // Crashes are expected here, and must not fill the disk.
             _ = setrlimit(CoreFileSize, [0, 0]);
@@ -62,4 +70,13 @@ internal sealed partial class GuardedChild
 
     [LibraryImport("libc")]
     private static partial int setrlimit(int resource, ReadOnlySpan<ulong> softAndHard);
+
+    [LibraryImport("kernel32")]
+    private static partial nint GetStdHandle(int kind);
+
+    [LibraryImport("kernel32")]
+    private static partial int SetStdHandle(int kind, nint handle);
+
+    [LibraryImport("kernel32")]
+    private static partial uint SetErrorMode(uint mode);
 }

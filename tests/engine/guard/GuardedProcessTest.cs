@@ -58,8 +58,8 @@ public sealed class GuardedProcessTest
         using var child = GuardedProcess.Start<Rogue>(Roomy);
         Assert.Equal([7], child.Ask("read"u8.ToArray(), name => name == "given" ? [7] : null));
         Assert.Equal("It is upside down.", Assert.Throws<InvalidDataException>(() => Ask(child, "refuse")).Message);
-        if (!OperatingSystem.IsWindows()) Assert.Empty(Ask(child, "print"));
-        Assert.InRange(Ask(child, "count")[0], 3, 4);
+        Assert.Empty(Ask(child, "print"));
+        Assert.Equal(4, Ask(child, "count")[0]);
     }
 
     [Theory]

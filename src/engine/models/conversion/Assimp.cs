@@ -22,7 +22,10 @@ internal static unsafe partial class Assimp
         var assembly = Assembly.GetExecutingAssembly();
         string[] names = OperatingSystem.IsLinux() ? ["libassimp.so.6", "libassimp.so.5", Library] : [Library];
         if (!names.Any(name => NativeLibrary.TryLoad(name, assembly, null, out library)))
-            throw new InvalidDataException("This kind of model needs the library assimp. Install it (on Debian: libassimp5), or use glTF.");
+            throw new InvalidDataException(OperatingSystem.IsWindows()
+                // The library comes with the program, and this is all that it needs besides.
+                ? "This kind of model needs the Visual C++ Redistributable. Install it, or use glTF."
+                : "This kind of model needs the library assimp. Install it (on Debian: libassimp5), or use glTF.");
         NativeLibrary.SetDllImportResolver(assembly, (name, _, _) => name == Library ? library : 0);
     }
 
