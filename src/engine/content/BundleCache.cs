@@ -47,7 +47,7 @@ public sealed class BundleCache
     {
         lock (_gate)
         {
-            File.Move(file, FileOf(bundle), overwrite: true);
+            FileMoves.Replace(FileOf(bundle), file);
             if (MaximumBytes <= 0) return;
             var files = Files.OrderBy(kept => kept.LastWriteTimeUtc).ToArray();
             var total = files.Sum(kept => kept.Length);

@@ -177,7 +177,7 @@ public sealed class HttpTransfer
         {
             var file = File.Create(unfinished);
             await using (file.ConfigureAwait(false)) await stream.CopyToAsync(file, cancellation).ConfigureAwait(false);
-            File.Move(unfinished, path, overwrite: true);
+            FileMoves.Replace(path, unfinished);
         }
         catch
         {

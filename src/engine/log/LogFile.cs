@@ -6,15 +6,25 @@ namespace Kovra.Engine;
 internal sealed class LogFile(string path, long mostBytes = 8 << 20) : ILogLines
 {
     private StreamWriter? _file;
+    private long _overfull;
 
     public void Write(string line)
     {
         _file ??= Open();
         _file.WriteLine(line);
-        if (_file.BaseStream.Position < mostBytes) return;
+        if (_file.BaseStream.Position < mostBytes + _overfull) return;
         _file.Dispose();
         _file = null;
-        File.Move(path, Path.ChangeExtension(path, ".previous.txt"), overwrite: true);
+        try
+        {
+            File.Move(path, Path.ChangeExtension(path, ".previous.txt"), overwrite: true);
+            _overfull = 0;
+        }
+        catch (Exception failure) when (failure is IOException or UnauthorizedAccessException)
+        {
+            // Windows moves no file that somebody is reading. Better a longer one than lost lines.
+            _overfull += mostBytes;
+        }
     }
 
     public void Flush() => _file?.Flush();

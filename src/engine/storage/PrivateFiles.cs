@@ -34,7 +34,7 @@ internal static class PrivateFiles
             file.Flush(flushToDisk: true);
         }
         beforeMove?.Invoke();
-        File.Move(next, path, overwrite: true);
+        FileMoves.Replace(path, next);
     }
 
     /// <summary>Moves a file that makes no sense out of the way, so that nothing in it is lost for good.</summary>
@@ -42,7 +42,7 @@ internal static class PrivateFiles
     {
         var aside = $"{path}.damaged-{DateTime.UtcNow:yyyyMMdd-HHmmss}";
         if (keepOriginal) File.Copy(path, aside, overwrite: true);
-        else File.Move(path, aside, overwrite: true);
+        else FileMoves.Replace(aside, path);
         return aside;
     }
 }

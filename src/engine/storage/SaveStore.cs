@@ -19,6 +19,7 @@ public sealed class SaveStore : IDisposable
     private const long MostOutdatedBytes = 64 << 20;
 
     private readonly Lock _lock = new();
+    private readonly Lock _toDisk = new();
     private readonly string _path;
     private readonly Dictionary<string, Line> _lines = [];
     private FileStream _file;
@@ -89,7 +90,13 @@ public sealed class SaveStore : IDisposable
 
     public void Dispose()
     {
-        lock (_lock) _file.Dispose();
+        lock (_lock) Close();
+    }
+
+    /// <summary>Not in the middle of a flush, which would keep the file open: Windows could not replace it then.</summary>
+    private void Close()
+    {
+        lock (_toDisk) _file.Dispose();
     }
 
     private void Write(string key, Action<Utf8JsonWriter>? writeValue)
@@ -133,7 +140,10 @@ public sealed class SaveStore : IDisposable
         ThreadPool.QueueUserWorkItem(_ =>
         {
             Volatile.Write(ref _flushing, 0);
-            try { RandomAccess.FlushToDisk(file); }
+            try
+            {
+                lock (_toDisk) RandomAccess.FlushToDisk(file);
+            }
             // Closed or replaced meanwhile; both flush by themselves.
             catch (Exception failure) when (failure is IOException or ObjectDisposedException) { }
         });
@@ -189,8 +199,8 @@ public sealed class SaveStore : IDisposable
     private void LeaveOutOutdated()
     {
         var kept = new Dictionary<string, Line>();
-        try { PrivateFiles.Replace(_path, next => CopyLines(next, kept), beforeMove: _file.Dispose); }
-        catch (IOException failure)
+        try { PrivateFiles.Replace(_path, next => CopyLines(next, kept), beforeMove: Close); }
+        catch (Exception failure) when (failure is IOException or UnauthorizedAccessException)
         {
             Log.Warning($"The saves keep their outdated lines for now. {failure.Message}");
             if (_file.SafeFileHandle.IsClosed) _file = PrivateFiles.Open(_path, FileMode.OpenOrCreate);

@@ -28,6 +28,22 @@ public sealed class LogTest
     }
 
     [Fact]
+    public void No_line_is_lost_when_a_full_file_cannot_be_moved()
+    {
+        var folder = Directory.CreateTempSubdirectory("kovra-log-");
+        try
+        {
+            folder.CreateSubdirectory("log.previous.txt");
+            var path = Path.Combine(folder.FullName, "log.txt");
+            var file = new LogFile(path, mostBytes: 1000);
+            for (var i = 0; i < 500; i++) file.Write($"line {i}");
+            file.Flush();
+            Assert.Equal(Enumerable.Range(0, 500).Select(i => $"line {i}"), File.ReadLines(path));
+        }
+        finally { folder.Delete(recursive: true); }
+    }
+
+    [Fact]
     public void Nobody_waits_for_a_disk_that_hangs_and_lost_lines_are_counted()
     {
         var disk = new HangingDisk();

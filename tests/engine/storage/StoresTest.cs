@@ -116,6 +116,23 @@ public sealed class StoresTest : IDisposable
     }
 
     [Fact]
+    public void A_file_that_cannot_be_replaced_now_costs_no_value()
+    {
+        using (var data = Open())
+        {
+            data.Saves.Save("Name", "Mina");
+            data.Saves.Save("Token", "secret");
+            Directory.CreateDirectory(Saves + ".new");
+            data.Saves.Erase("Token");
+            data.Saves.Save("Volume", 2);
+        }
+        Assert.Contains("keep their outdated lines", Assert.Single(_warnings));
+        Directory.Delete(Saves + ".new");
+        using (var data = Open()) Assert.Equal(("Mina", "", 2),
+            (data.Saves.Load("Name", ""), data.Saves.Load("Token", ""), data.Saves.Load("Volume", 0)));
+    }
+
+    [Fact]
     public void Preferences_reach_the_disk_when_saved()
     {
         using (var data = Open())
