@@ -11,7 +11,9 @@ public static class VideoPathUtility
     {
         if (string.IsNullOrWhiteSpace(urlOrPath)) return urlOrPath;
         var text = urlOrPath.Trim();
-        if (Schemes.Any(scheme => text.StartsWith(scheme, StringComparison.OrdinalIgnoreCase))) return text;
+        // Windows would look for "\\host\film.mp4" on that host, and sign the user in there.
+        var isOnOtherMachine = text is ['/' or '\\', '/' or '\\', ..];
+        if (isOnOtherMachine || Schemes.Any(scheme => text.StartsWith(scheme, StringComparison.OrdinalIgnoreCase))) return text;
         string?[] paths = [text, SharedAddress.FindShippedFile(text), Path.Join(World.Current.Settings.DataFolder, text)];
         return paths.FirstOrDefault(File.Exists) is { } path ? ToFileUrl(path) : text;
     }
