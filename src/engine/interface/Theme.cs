@@ -49,7 +49,13 @@ public static class Theme
 
     public const float DisabledOpacity = 0.45f;
 
-    /// <summary>The family that letters are taken from, first what is best. The system fills in what they lack.</summary>
+    /// <summary>
+    /// The family that letters are taken from, first what is best; the last ones come with Windows. The system fills in what
+    /// they lack.
+    /// </summary>
     public static readonly string[] Fonts =
-        ["Vazirmatn", "Noto Sans", "Noto Sans Arabic", "Noto Sans Symbols", "Noto Sans Symbols2", "Noto Color Emoji"];
+    [
+        "Vazirmatn", "Noto Sans", "Noto Sans Arabic", "Noto Sans Symbols", "Noto Sans Symbols2", "Noto Color Emoji",
+        "Segoe UI", "Segoe UI Symbol", "Segoe UI Emoji",
+    ];
 }

@@ -1,9 +1,10 @@
 using System.Diagnostics;
+using System.Runtime.InteropServices;
 
 namespace Kovra.Engine;
 
 /// <summary>The main loop: runs a world in real time, at its frame rate, until somebody asks it to end.</summary>
-public sealed class Pace
+public sealed partial class Pace
 {
     private readonly World _world;
     private bool _ending;
@@ -28,6 +29,8 @@ public sealed class Pace
     /// <summary>Comes back after <see cref="Quit"/>.</summary>
     public void Run()
     {
+        // Unless a program asks, Windows wakes sleepers only every 16 ms, and frames would come in pairs.
+        if (OperatingSystem.IsWindows()) _ = SetTimerPeriod(milliseconds: 1);
         var watch = Stopwatch.StartNew();
         var (begun, due) = (TimeSpan.Zero, TimeSpan.Zero);
         while (!_ending)
@@ -46,4 +49,7 @@ public sealed class Pace
             else due = watch.Elapsed;
         }
     }
+
+    [LibraryImport("winmm", EntryPoint = "timeBeginPeriod")]
+    private static partial uint SetTimerPeriod(uint milliseconds);
 }
