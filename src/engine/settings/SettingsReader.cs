@@ -35,7 +35,7 @@ public sealed class SettingsReader
         var settings = new LaunchSettings();
         if (environment.TryGetValue(FileVariable, out var file) && file != "") reader.ReadFile(settings, file);
         foreach (var (name, value) in environment)
-            if (name.StartsWith(Prefix, StringComparison.OrdinalIgnoreCase)) reader.Set(settings, name, value, "The environment");
+            if (name.StartsWith(Prefix, StringComparison.OrdinalIgnoreCase)) reader.Set(settings, name, value.Trim(), "The environment");
         settings.Remarks = reader._remarks;
         return settings;
     }

@@ -12,7 +12,7 @@ public sealed class LaunchSettingsTest
         File.WriteAllText(file, "# A bad evening\nKOVRA_NET_LOSS = 5\nKOVRA_NET_DELAY=80.5\n");
         try
         {
-            var settings = Read(("KOVRA_SETTINGS", file), ("KOVRA_NET_LOSS", "7"), ("KOVRA_DEVICE", "headset"),
+            var settings = Read(("KOVRA_SETTINGS", file), ("KOVRA_NET_LOSS", "7"), ("KOVRA_DEVICE", "headset "),
                 ("KOVRA_WINDOW_SIZE", "1920x1080"), ("PATH", "/bin"));
             Assert.Equal((7, 80.5f), (settings.NetLoss, settings.NetDelay));
             Assert.Equal((DeviceKind.Headset, true), (settings.Device, settings.XrActive));
