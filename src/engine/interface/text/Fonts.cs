@@ -29,7 +29,10 @@ internal sealed class Fonts : FontMapper, ICharacterMatcher
     public SKTypeface Main(int weight, bool italic)
     {
         if (!_main.TryGetValue((weight, italic), out var face))
-            _main[(weight, italic)] = face = Open(_families.FirstOrDefault(), weight, italic) ?? SKTypeface.Default;
+        {
+            face = Open(_families.FirstOrDefault(), weight, italic) ?? ThatWrites(SKTypeface.Default, weight, italic);
+            _main[(weight, italic)] = face;
+        }
         return face;
     }
 
@@ -73,6 +76,14 @@ internal sealed class Fonts : FontMapper, ICharacterMatcher
     }
 
     private static SKTypeface? Open(string? family, int weight, bool italic) =>
-        family == null ? null : SKFontManager.Default.MatchFamily(
-            family, new SKFontStyle(weight, (int)SKFontStyleWidth.Normal, italic ? SKFontStyleSlant.Italic : SKFontStyleSlant.Upright));
+        family == null ? null : SKFontManager.Default.MatchFamily(family, Style(weight, italic));
+
+    /// <summary>Some systems call a typeface their usual one that has not a single letter; then any that has some will do.</summary>
+    internal static SKTypeface ThatWrites(SKTypeface usual, int weight, bool italic) => Has(usual, 'a')
+        ? usual
+        : SKFontManager.Default.FontFamilies.Select(family => Open(family, weight, italic))
+            .FirstOrDefault(face => face != null && Has(face, 'a')) ?? usual;
+
+    private static SKFontStyle Style(int weight, bool italic) =>
+        new(weight, (int)SKFontStyleWidth.Normal, italic ? SKFontStyleSlant.Italic : SKFontStyleSlant.Upright);
 }
