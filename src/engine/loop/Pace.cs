@@ -7,6 +7,8 @@ namespace Kovra.Engine;
 public sealed partial class Pace
 {
     private readonly World _world;
+    private readonly Stopwatch _watch = new();
+    private TimeSpan _begun;
     private bool _ending;
 
     internal Pace(World world) => _world = world;
@@ -31,23 +33,29 @@ public sealed partial class Pace
     {
         // Unless a program asks, Windows wakes sleepers only every 16 ms, and frames would come in pairs.
         if (OperatingSystem.IsWindows()) _ = SetTimerPeriod(milliseconds: 1);
-        var watch = Stopwatch.StartNew();
-        var (begun, due) = (TimeSpan.Zero, TimeSpan.Zero);
+        _watch.Start();
+        var due = TimeSpan.Zero;
         while (!_ending)
         {
-            var now = watch.Elapsed;
             FrameBegins?.Invoke();
-            _world.Step((float)(now - begun).TotalSeconds);
-            FrameEnds?.Invoke();
-            begun = now;
+            RunFrame();
             if (FrameRate <= 0) continue;
 
             // Counted from the moment the frame was due, so that late wake-ups do not add up. What is lost stays lost.
             due += TimeSpan.FromSeconds(1.0 / FrameRate);
-            var rest = due - watch.Elapsed;
+            var rest = due - _watch.Elapsed;
             if (rest > TimeSpan.Zero) Thread.Sleep(rest);
-            else due = watch.Elapsed;
+            else due = _watch.Elapsed;
         }
+    }
+
+    /// <summary>A frame without new input, also for whoever is kept waiting by the system while the input is taken.</summary>
+    internal void RunFrame()
+    {
+        var now = _watch.Elapsed;
+        _world.Step((float)(now - _begun).TotalSeconds);
+        FrameEnds?.Invoke();
+        _begun = now;
     }
 
     [LibraryImport("winmm", EntryPoint = "timeBeginPeriod")]

@@ -1,4 +1,5 @@
 using System.Numerics;
+using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 using SDL;
 using static SDL.SDL3;
@@ -19,11 +20,12 @@ public sealed unsafe class Window : IDisposable
     private readonly SDL_Window* _window;
     private readonly SDL_GLContextState* _context;
     private readonly ScenePainter _painter;
+    private readonly GCHandle _self;
 
     // What the system has been told so far; see Follow.
     private (int Width, int Height) _size;
     private string _title;
-    private bool _fullScreen, _cursorLocked, _minimized, _isClosed;
+    private bool _fullScreen, _cursorLocked, _minimized, _isTakingEvents, _isClosed;
     private bool _cursorVisible = true;
     private bool? _vSync;
     private TextEntry? _textEntry;
@@ -39,6 +41,8 @@ public sealed unsafe class Window : IDisposable
         world.Input.Clipboard = new SystemClipboard();
         world.Pace.FrameBegins += TakeInput;
         world.Pace.FrameEnds += Show;
+        _self = GCHandle.Alloc(this);
+        SDL_AddEventWatch(&Watch, GCHandle.ToIntPtr(_self));
         ReadSize();
     }
 
@@ -91,8 +95,10 @@ public sealed unsafe class Window : IDisposable
     public void TakeInput()
     {
         (var waiting, _heldBack) = (_heldBack, null);
+        _isTakingEvents = true;
         if (waiting is { } key) Take(key);
         else TakeEvents();
+        _isTakingEvents = false;
         Follow();
     }
 
@@ -114,10 +120,27 @@ public sealed unsafe class Window : IDisposable
         _isClosed = true;
         _world.Pace.FrameBegins -= TakeInput;
         _world.Pace.FrameEnds -= Show;
+        SDL_RemoveEventWatch(&Watch, GCHandle.ToIntPtr(_self));
+        _self.Free();
         _painter.Dispose();
         SDL_GL_DestroyContext(_context);
         SDL_DestroyWindow(_window);
         SDL_QuitSubSystem(SDL_InitFlags.SDL_INIT_VIDEO);
+    }
+
+    /// <summary>
+    /// While somebody holds the window's frame, Windows does not come back from the question for events, and only asks now and
+    /// then for a picture. The room goes on meanwhile: others would no longer hear this user.
+    /// </summary>
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    private static SDLBool Watch(nint self, SDL_Event* happened)
+    {
+        var isHeld = happened->Type == SDL_EventType.SDL_EVENT_WINDOW_EXPOSED && happened->window.data1 != 0;
+        if (!isHeld || GCHandle.FromIntPtr(self).Target is not Window { _isTakingEvents: true } window) return true;
+        window._isTakingEvents = false;
+        window._world.Pace.RunFrame();
+        window._isTakingEvents = true;
+        return true;
     }
 
     /// <summary>
