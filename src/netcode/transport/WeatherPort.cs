@@ -20,16 +20,21 @@ sealed class WeatherPort(IDatagramPort port, LinkWeather weather, TimeProvider t
             for (; packets.Length > 0; packets = packets[Math.Min(Packet.Size, packets.Length)..])
                 if (random.NextDouble() >= weather.LossShare) Hold(to, packets[..Math.Min(Packet.Size, packets.Length)]);
         }
-        Deliver();
+        Deliver(time.GetTimestamp());
     }
 
     public bool TryReceive(out Span<byte> packet)
     {
-        Deliver();
+        Deliver(time.GetTimestamp());
         return port.TryReceive(out packet);
     }
 
-    public void Dispose() => port.Dispose();
+    public void Dispose()
+    {
+        // What is on its way, a farewell above all, arrives also when its sender is gone.
+        Deliver(long.MaxValue);
+        port.Dispose();
+    }
 
     private void Hold(SocketAddress to, ReadOnlySpan<byte> packet)
     {
@@ -39,11 +44,11 @@ sealed class WeatherPort(IDatagramPort port, LinkWeather weather, TimeProvider t
         _onTheWay.Enqueue((to.Copy(), copy, packet.Length), time.GetTimestamp() + (long)(wait.TotalSeconds * time.TimestampFrequency));
     }
 
-    private void Deliver()
+    private void Deliver(long until)
     {
         lock (_onTheWay)
         {
-            while (_onTheWay.TryPeek(out var next, out var due) && due <= time.GetTimestamp())
+            while (_onTheWay.TryPeek(out var next, out var due) && due <= until)
             {
                 _onTheWay.Dequeue();
                 port.Send(next.To, next.Packet.AsSpan(0, next.Size));

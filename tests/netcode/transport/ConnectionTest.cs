@@ -26,6 +26,19 @@ public sealed class ConnectionTest : IDisposable
     }
 
     [Fact]
+    public void Who_leaves_over_a_slow_line_is_gone_for_the_server_at_once()
+    {
+        _network.Weather = new LinkWeather(0, TimeSpan.FromMilliseconds(100));
+        Server();
+        var client = Client("mina");
+        client.Connect("127.0.0.1", 7777);
+        _network.Step(1);
+        client.Disconnect();
+        _network.Step(0.2);
+        Assert.Equal(["mina connected", "1 connected", "mina ClosedByUs", "1 ClosedByPeer"], _seen);
+    }
+
+    [Fact]
     public void After_the_end_nothing_more_is_heard_from_a_connection()
     {
         var server = Server();
