@@ -54,15 +54,19 @@ public class DesktopKeysTest
     }
 
     [Fact]
-    public void The_hints_can_be_pressed_by_somebody_without_keys_and_a_jump_does_not_press_them_again()
+    public void The_hints_can_be_pressed_without_keys_nor_again_by_a_jump_and_the_tablet_comes_in_place_of_the_help()
     {
         using var room = new TestRoom();
         var mina = room.EnterDesktop();
         var hints = mina.Player.SceneObject.FindInChildren<DesktopHints>()!;
+        var help = hints.Find<Windows_InfoPanelToggle>()!;
         mina.Click(hints.helpButton!);
+        mina.Tap(Key.Space);
+        Assert.True(help.IsOpen);
         mina.Click(hints.tabletButton!);
         mina.Tap(Key.Space);
-        Assert.True(hints.Find<Windows_InfoPanelToggle>()!.IsOpen && mina.Player.IsTabletVisible);
+        room.Seconds(0.5f);
+        Assert.Equal((false, false, true), (help.IsOpen, help.infoPanel!.Active, mina.Player.IsTabletVisible));
     }
 
     [Fact]

@@ -9,13 +9,24 @@ public sealed class DesktopHints : Behaviour
     public Button? helpButton, tabletButton;
     public SceneObject? pointerHint;
 
+    private Windows_InfoPanelToggle? _help;
+    private Windows_NetworkCharacterController? _player;
+    private bool _hadTablet;
+
     protected override void OnStarted()
     {
-        if (Find<Windows_InfoPanelToggle>() is { } help) helpButton?.Clicked.AddListener(help.Toggle);
-        if (SceneObject.FindInParents<Windows_NetworkCharacterController>() is { } player)
-            tabletButton?.Clicked.AddListener(player.CmdToggleTablet);
+        _help = Find<Windows_InfoPanelToggle>();
+        _player = SceneObject.FindInParents<Windows_NetworkCharacterController>();
+        if (_help != null) helpButton?.Clicked.AddListener(_help.Toggle);
+        if (_player != null) tabletButton?.Clicked.AddListener(_player.CmdToggleTablet);
     }
 
-    protected override void LateTick() =>
+    protected override void LateTick()
+    {
+        // The help would lie over the tablet's buttons, the way out of the room among them.
+        var hasTablet = _player is { IsTabletVisible: true };
+        if (hasTablet && !_hadTablet) _help?.Close();
+        _hadTablet = hasTablet;
         pointerHint?.ActiveSelf = Screen.Current.CursorLocked && !Input.IsMouseHeld(Windows_NetworkCharacterController.RightButton);
+    }
 }
