@@ -26,6 +26,7 @@ internal sealed partial class PilotEyes
     private sealed record PictureFileName(string File);
     private sealed record Nothing;
     private sealed record Devices(float Volume, string Speaker, bool FullScreen);
+    private sealed record Memory(long Managed, int Objects);
     private sealed record Since(int From = 0);
     private sealed record LogLine(LogLevel Level, string Text);
     private sealed record LogPage(int Next, LogLine[] Lines);
@@ -44,6 +45,8 @@ internal sealed partial class PilotEyes
         pilot.Add<Question>("read", question => Task.FromResult(Read(question.Object, question.Component, question.Member)));
         pilot.Add<Since>("log", since => Task.FromResult<object?>(eyes.ShowLog(since)));
         pilot.Add<Nothing>("devices", _ => Task.FromResult<object?>(new Devices(Sound.Volume, Sound.Output, Screen.Current.FullScreen)));
+        pilot.Add<Nothing>("memory", _ => Task.FromResult<object?>(MeasureMemory()));
+        pilot.Add<Nothing>("leftovers", _ => Task.FromResult<object?>(Leftovers.Find()));
         pilot.Add<Wish>("wait", eyes.Wait);
         pilot.Add<PictureFileName>("screenshot", eyes.SaveScreenshot);
     }
@@ -140,6 +143,15 @@ internal sealed partial class PilotEyes
         IEnumerable list => list.Cast<object?>().Select(Show).ToArray(),
         _ => TextValue.Knows(value.GetType()) ? value : $"({value.GetType().Name})",
     };
+
+    /// <summary>Garbage is given back to the system first, so that what the process still holds is in use.</summary>
+    private static Memory MeasureMemory()
+    {
+        GC.Collect(GC.MaxGeneration, GCCollectionMode.Aggressive, blocking: true, compacting: true);
+        GC.WaitForPendingFinalizers();
+        GC.Collect(GC.MaxGeneration, GCCollectionMode.Aggressive, blocking: true, compacting: true);
+        return new Memory(GC.GetTotalMemory(false), Search.All<Transform>(alsoInactive: true).Count);
+    }
 
     private async Task<object?> SaveScreenshot(PictureFileName name)
     {

@@ -27,6 +27,10 @@ public class NetworkManager : Behaviour
     /// <summary>How many clients the server has now. The launcher reads it through the pilot, to end a room that stays empty.</summary>
     [NotInScenes] public int ConnectionCount => Server.Connections.Count;
 
+    /// <summary>What exists here, for comparing the copies of a room through the pilot.</summary>
+    [NotInScenes]
+    public IEnumerable<string> Inventory => Netcode.Inventory.Of(Server.IsActive ? Server.Objects.Spawned : Client.Objects.Spawned);
+
     /// <summary>Clients ask for their player as soon as they are ready.</summary>
     public bool AutoCreatePlayer { get; set; } = true;
 

@@ -84,6 +84,17 @@ public sealed class PilotTest
         Assert.Equal("""{"id":7,"ok":true}""", output.ToString().Trim());
     }
 
+    [Fact]
+    public void Whoever_keeps_a_destroyed_object_is_named()
+    {
+        using var world = new TestWorld();
+        var lamp = new SceneObject("Lamp");
+        new SceneObject("Hand").Add<Hand>().Held = lamp;
+        lamp.DestroyNow();
+        var ways = Ask(world, """{"do":"leftovers"}""")["value"]!.AsArray().Select(way => (string?)way);
+        Assert.Contains(ways, way => way!.StartsWith("1 x World._current -> ") && way.EndsWith("Hand.Held -> SceneObject"));
+    }
+
     [Theory]
     [InlineData("""{"do":"read","object":"Hall/Lamp","component":"lamp","member":"brightness"}""", "0.8")]
     [InlineData("""{"do":"read","object":"Lamp","component":"Lamp","member":"place.x"}""", "1")]
@@ -144,6 +155,7 @@ public sealed class PilotTest
     private sealed class Hand : Component
     {
         public int FramesHeld { get; private set; }
+        public SceneObject? Held;
 
         protected override void Tick()
         {
