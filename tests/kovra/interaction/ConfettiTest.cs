@@ -41,6 +41,7 @@ public class ConfettiTest
         Assert.Single(room.Server.All<ShortLived>());
         Assert.True(room.Logged("Confetti on cooldown! Wait 3."));
         room.Seconds(3.5f);
+        Assert.False(room.Logged("Wait 2."), "It is told with every frame.");
         Assert.Equal(blasts, room.Server.All<ShortLived>().Count);
     }
 

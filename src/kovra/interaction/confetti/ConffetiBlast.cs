@@ -14,6 +14,7 @@ public sealed class ConffetiBlast : NetworkComponent
     public float cooldownTime = 4;
 
     private bool triggerRequested;
+    private bool _hasToldToWait;
     private double lastSpawnTime = -999;
 
     public double SecondsToWait => lastSpawnTime + cooldownTime - Time.Now;
@@ -26,12 +27,13 @@ public sealed class ConffetiBlast : NetworkComponent
         {
             if (SecondsToWait > 0)
             {
-                Log.Warning($"⏱️ Confetti on cooldown! Wait {SecondsToWait:F1} more seconds.");
+                if (!_hasToldToWait) Log.Warning($"⏱️ Confetti on cooldown! Wait {SecondsToWait:F1} more seconds.");
+                _hasToldToWait = true;
                 return;
             }
             Blast();
         }
-        triggerRequested = false;
+        triggerRequested = _hasToldToWait = false;
     }
 
     private void Blast()
