@@ -10,7 +10,12 @@ public static class RealmZoneRuntimeBootstrap
     [AfterFirstScene]
     public static void OnAppStart()
     {
-        World.Current.Scenes.SceneLoaded += static (_, _) => Apply();
+        World.Current.Scenes.SceneLoaded += static (_, mode) =>
+        {
+            // Whoever has left a crowded room would otherwise keep a copy of everybody, for as long as the program runs.
+            if (mode == SceneLoadMode.ReplaceAll) RealmPlayerObjectPool.DestroyPooledInstances();
+            Apply();
+        };
         Apply();
         if (Search.First<RealmBootstrapRunner>() != null) return;
         var runner = new SceneObject(nameof(RealmBootstrapRunner));

@@ -97,6 +97,19 @@ public class PlayerPoolTest
     }
 
     [Fact]
+    public void Who_leaves_the_room_keeps_no_copy_of_anybody()
+    {
+        using var room = new TestRoom(scene: AddRealms);
+        var (mina, leyla, jonas) = (room.Enter("Mina"), room.Enter("Leyla"), room.Enter("Jonas"));
+        var copies = new[] { mina.SeenBy(jonas), leyla.SeenBy(jonas) };
+        Go(room, mina, First);
+        room.ExpectError("NetworkManager destroyed!");
+        jonas.Do(() => { jonas.World.Scenes.LoadNow("Lobby", static _ => { }); });
+        room.Frames(2);
+        Assert.All(copies, copy => Assert.True(copy.IsDestroyed));
+    }
+
+    [Fact]
     public void The_contacts_that_a_script_asked_for_end_with_the_person()
     {
         using var room = new TestRoom(scene: AddRealms);
