@@ -45,4 +45,22 @@ public sealed class LifeOfARoomTest
         Assert.Equal(["name >Mina", "wave 3", "teleport 1 2 3"], mine.Told);
         Assert.Equal(["name >Mina", "wave 3", "voice 2"], theirs.Told);
     }
+    [Fact]
+    public void Everybody_lists_the_same_things_with_the_same_values()
+    {
+        using var room = new TestRoom(clients: 2);
+        var mine = room.Clients[0].Player!.SceneObject.Find<Guest>()!;
+        room.Clients[0].Do(() => mine.CmdSetName("Mina"));
+        room.Frames(2);
+        var lists = room.Clients.Select(Read).Prepend(Read(room.Server)).ToList();
+        Assert.Equal(2, lists[0].Count);
+        Assert.Equal(["2 1", "2 1"], lists[0].Select(thing => thing.Seen));
+        Assert.Equal(["1 1", "1 0"], lists[1].Select(thing => thing.Seen));
+        Assert.All(lists, list => Assert.Equal(lists[0].Select(thing => thing.State), list.Select(thing => thing.State)));
+        Assert.NotEqual(lists[0][0].State[2], lists[0][1].State[2]);
+
+        static List<(string Seen, string[] State)> Read(TestRoom.Peer peer) => peer.Do(() =>
+            peer.Manager.Inventory.Select(line => line.Split('\t'))
+                .Select(words => ($"{words[2]} {words[3]}", (string[])[words[1], words[4], .. words[5..]])).ToList());
+    }
 }
