@@ -33,6 +33,7 @@ Subject[] subjects =
         words => FullRoomBench.Run(int.Parse(words.FirstOrDefault("50")))),
     new("headsets", "[BOTS]", "the same with headsets that never keep still; ten should stay under 80 KB/s",
         words => FullRoomBench.Run(int.Parse(words.FirstOrDefault("10")), DeviceKind.Headset)),
+    new("soak", "[MINUTES [SEED]]", "whether all holds while real clients do random things in all rooms", SoakBench.Run),
 ];
 
 // The usual lines of the log would bury the numbers.
@@ -61,7 +62,7 @@ switch (args)
     case [var name, .. var words] when Array.Find(subjects, subject => subject.Name == name) is { } subject:
         Console.WriteLine($"== {subject.Name}: {subject.Measures}");
         subject.Run(words);
-        return 0;
+        return Environment.ExitCode;
     default:
         Console.WriteLine("./run bench measures all of these in turn; ./run bench NAME measures one. See docs/speed.md.");
         foreach (var subject in subjects) Console.WriteLine($"  {$"{subject.Name} {subject.Words}",-50}{subject.Measures}");

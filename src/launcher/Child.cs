@@ -34,6 +34,8 @@ public sealed class Child : IDisposable
     }
 
     public string LogFile { get; }
+    public int Id => _process.Id;
+    public bool HasEnded => _process.HasExited;
 
     /// <summary>On all cores together, since it started.</summary>
     public TimeSpan ProcessorTime => _process.TotalProcessorTime;

@@ -176,7 +176,7 @@ public sealed class Visitor(DemoPerson person, string logFolder, IReadOnlyDictio
     public void Dispose() => Process.Dispose();
 
     /// <summary>Turns the wheel over a list until a row from further down stands clear of its lower edge, or the list ends.</summary>
-    private void ScrollTo(string row)
+    public void ScrollTo(string row)
     {
         const float Clear = 250;
         WaitFor(row);

@@ -16,6 +16,12 @@ public sealed class RoomServers(string folder, IReadOnlyDictionary<string, strin
     /// <summary>How long an empty room keeps what was left in it, before its server ends.</summary>
     public TimeSpan IdleTime { get; set; } = TimeSpan.FromMinutes(10);
 
+    /// <summary>Of all venues that the backend has listed to somebody.</summary>
+    public IReadOnlyList<RoomDoor> Doors
+    {
+        get { lock (_doors) return [.. _doors]; }
+    }
+
     /// <summary>A space has its door from the moment that the backend first lists it to somebody.</summary>
     public RoomDoor OfSpace(int id)
     {
