@@ -11,7 +11,7 @@ namespace Kovra.Tests.Netcode;
 /// A server and some clients in this process, each with a world of its own, stepped in turn. An error in the log fails
 /// the test that did not announce it.
 /// </summary>
-public sealed class TestRoom : ISceneSource, IDisposable
+public sealed class TestPeers : ISceneSource, IDisposable
 {
     private readonly LocalNetwork _inside = new();
     private readonly TestNetwork? _network;
@@ -21,7 +21,7 @@ public sealed class TestRoom : ISceneSource, IDisposable
 
     /// <param name="scene">What stands in the room's scene, on every peer.</param>
     /// <param name="network">Carries real packets; without it, messages go straight from one to the other.</param>
-    public TestRoom(int clients = 0, Action? scene = null, Action<SceneObject>? prepareManager = null, bool asHost = false,
+    public TestPeers(int clients = 0, Action? scene = null, Action<SceneObject>? prepareManager = null, bool asHost = false,
         TestNetwork? network = null, Action<byte[], Channel>? onSend = null)
     {
         _network = network;
@@ -108,7 +108,7 @@ public sealed class TestRoom : ISceneSource, IDisposable
     /// <summary>One process, as it were.</summary>
     public sealed class Peer
     {
-        public Peer(TestRoom room)
+        public Peer(TestPeers room)
         {
             World = new World();
             World.Scenes.Source = room;

@@ -10,7 +10,7 @@ public sealed class CallOrderTest
     [Fact]
     public void A_call_finds_the_value_that_was_set_just_before_it()
     {
-        using var room = new TestRoom(clients: 1, prepareManager: static place => place.Find<TestManager>()!.SendRate = 1);
+        using var room = new TestPeers(clients: 1, prepareManager: static place => place.Find<TestManager>()!.SendRate = 1);
         var lamp = room.SpawnLamp();
         room.Frames(2);
         room.Server.Do(() =>
@@ -29,7 +29,7 @@ public sealed class CallOrderTest
     public void A_listener_on_a_narrow_link_misses_words_but_stays_in_the_present(int delay)
     {
         using var network = new TestNetwork { Weather = new LinkWeather(0, TimeSpan.FromMilliseconds(delay)) };
-        using var room = new TestRoom(clients: 21, network: network);
+        using var room = new TestPeers(clients: 21, network: network);
         var (wide, narrow) = (room.Clients[20], room.Join());
         network.NarrowLastPort(500_000 / 8);
         room.Until(() => room.Clients.TrueForAll(static client => client.Player != null));

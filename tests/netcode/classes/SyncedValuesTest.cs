@@ -9,7 +9,7 @@ public sealed class SyncedValuesTest
     [Fact]
     public void Hooks_find_all_new_values_and_run_once_for_each_that_differs()
     {
-        using var room = new TestRoom(clients: 1);
+        using var room = new TestPeers(clients: 1);
         var lamp = Spawn(room);
         room.Frames(2);
         var copy = room.Clients[0].Copy(lamp)!;
@@ -31,7 +31,7 @@ public sealed class SyncedValuesTest
     [Fact]
     public void An_array_changes_with_what_is_in_it()
     {
-        using var room = new TestRoom(clients: 1);
+        using var room = new TestPeers(clients: 1);
         var lamp = Spawn(room);
         room.Server.Do(() => lamp.cable = [Vector3.One, Vector3.UnitX]);
         room.Frames(3);
@@ -46,7 +46,7 @@ public sealed class SyncedValuesTest
     [Fact]
     public void A_dictionary_arrives_whole_and_then_by_its_changes()
     {
-        using var room = new TestRoom(clients: 1);
+        using var room = new TestPeers(clients: 1);
         var lamp = Spawn(room);
         var told = new List<string>();
         room.Server.Do(() =>
@@ -74,7 +74,7 @@ public sealed class SyncedValuesTest
     [Fact]
     public void A_reference_gives_none_once_its_object_is_gone()
     {
-        using var room = new TestRoom(clients: 2);
+        using var room = new TestPeers(clients: 2);
         var lamp = Spawn(room);
         room.Server.Do(() => lamp.Use(NetworkServer.Connections[1].Player));
         room.Frames(3);
@@ -91,7 +91,7 @@ public sealed class SyncedValuesTest
     [InlineData(true, 0.95, 1.05)]
     public void A_streamed_value_reaches_far_clients_less_often_and_everybody_exactly_once_it_rests(bool isBeacon, float least, float most)
     {
-        using var room = new TestRoom(clients: 2, prepareManager: static place => place.Find<NetworkManager>()!.NearDistance = 10);
+        using var room = new TestPeers(clients: 2, prepareManager: static place => place.Find<NetworkManager>()!.NearDistance = 10);
         room.Clients[1].Player!.Transform.Position = new Vector3(100, 0, 0);
         var lamp = Spawn(room);
         lamp.IsBeacon = isBeacon;
@@ -114,7 +114,7 @@ public sealed class SyncedValuesTest
         Assert.Equal(lamp.glow, latecomer.Copy(lamp)!.glow);
     }
 
-    private static Lamp Spawn(TestRoom room) => room.Server.Do(() =>
+    private static Lamp Spawn(TestPeers room) => room.Server.Do(() =>
     {
         var thing = Templates.Lamp.Instantiate();
         NetworkServer.Spawn(thing);

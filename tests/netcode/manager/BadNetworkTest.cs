@@ -14,7 +14,7 @@ public sealed class BadNetworkTest
         {
             Weather = new LinkWeather(0.2, TimeSpan.FromMilliseconds(150), TimeSpan.FromMilliseconds(40)),
         };
-        using var room = new TestRoom(clients: 8, network: network);
+        using var room = new TestPeers(clients: 8, network: network);
         room.Until(() => room.Clients.TrueForAll(static client => client.Player != null));
         room.Seconds(5);
 
@@ -78,7 +78,7 @@ public sealed class BadNetworkTest
     public void A_pose_that_was_overtaken_on_the_way_moves_nobody_back()
     {
         using var network = new TestNetwork { Weather = new LinkWeather(0, TimeSpan.FromMilliseconds(20), TimeSpan.FromMilliseconds(400)) };
-        using var room = new TestRoom(clients: 2, network: network);
+        using var room = new TestPeers(clients: 2, network: network);
         room.Until(() => room.Clients.TrueForAll(static client => client.Player != null));
         var mine = room.Clients[0].Player!.SceneObject.Find<Guest>()!;
         for (var stop = 1; stop <= 20; stop++)
@@ -98,7 +98,7 @@ public sealed class BadNetworkTest
     public void Whoever_loses_the_link_finds_the_room_again_and_nobody_sees_a_ghost()
     {
         using var network = new TestNetwork();
-        using var room = new TestRoom(clients: 2, network: network);
+        using var room = new TestPeers(clients: 2, network: network);
         room.Until(() => room.Clients.TrueForAll(static client => client.Player != null));
         network.IsCut = true;
         room.Seconds(6);
@@ -115,7 +115,7 @@ public sealed class BadNetworkTest
     public void Two_thousand_things_spawned_in_one_frame_reach_everybody()
     {
         using var network = new TestNetwork { BytesPerSecond = 2_000_000 };
-        using var room = new TestRoom(clients: 2, network: network);
+        using var room = new TestPeers(clients: 2, network: network);
         room.Until(() => room.Clients.TrueForAll(static client => client.Player != null));
         for (var i = 0; i < 2000; i++) room.SpawnLamp();
         room.Until(() => room.Clients.TrueForAll(static client => client.Do(() => NetworkClient.Spawned.Count) == 2002));

@@ -16,7 +16,7 @@ public sealed class BrokenMessagesTest
     [Fact]
     public void Whatever_a_client_sends_the_server_and_the_others_live_on()
     {
-        using var room = new TestRoom(clients: 2, onSend: Keep);
+        using var room = new TestPeers(clients: 2, onSend: Keep);
         var (honest, attacker) = (room.Clients[0], room.Clients[1]);
         var lamp = room.SpawnLamp();
         for (var sent = 0; sent < Messages; sent += 5)
@@ -54,7 +54,7 @@ public sealed class BrokenMessagesTest
     [Fact]
     public void Whatever_a_server_sends_nothing_fails_on_the_client()
     {
-        using var room = new TestRoom(clients: 1);
+        using var room = new TestPeers(clients: 1);
         var client = room.Clients[0];
         client.Manager.NewClientTransport = () =>
         {
@@ -89,7 +89,7 @@ public sealed class BrokenMessagesTest
     [InlineData(float.PositiveInfinity)]
     public void Numbers_that_are_none_change_nothing(float number)
     {
-        using var room = new TestRoom(clients: 1);
+        using var room = new TestPeers(clients: 1);
         var guest = room.Clients[0].Player!.SceneObject.Find<Guest>()!;
         room.Clients[0].Do(() => guest.CmdSetSpeed(number));
         room.Frames(3);

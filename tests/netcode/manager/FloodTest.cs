@@ -20,7 +20,7 @@ public sealed class FloodTest : IDisposable
     [InlineData("long messages", 1)]
     public void A_flood_costs_its_sender_the_connection_and_the_others_little(string kind, int inEachFrame)
     {
-        using var room = new TestRoom(clients: 1, network: _network);
+        using var room = new TestPeers(clients: 1, network: _network);
         var honest = room.Clients[0];
         _network.NarrowLastPort(1_000_000);
         var flooder = room.Join();
@@ -45,7 +45,7 @@ public sealed class FloodTest : IDisposable
     [Fact]
     public void A_message_that_is_too_long_is_not_sent_by_our_client_and_not_taken_from_another()
     {
-        using var room = new TestRoom();
+        using var room = new TestPeers();
         var transport = room.NewClient();
         var client = room.Join();
         room.Frames(5);
@@ -63,7 +63,7 @@ public sealed class FloodTest : IDisposable
     [Fact]
     public void A_headset_that_moves_speaks_scales_and_draws_catches_up_after_a_dark_link()
     {
-        using var room = new TestRoom(clients: 2, network: _network, scene: MakeSkeleton);
+        using var room = new TestPeers(clients: 2, network: _network, scene: MakeSkeleton);
         room.Until(() => room.Clients.TrueForAll(static client => client.Player != null));
         var headset = room.Clients[0];
         var guest = headset.Player!.SceneObject.Find<Guest>()!;
@@ -97,7 +97,7 @@ public sealed class FloodTest : IDisposable
     [InlineData(true, 3e38f, 1)]
     public void The_server_takes_a_scale_only_where_it_is_allowed_and_sensible(bool ownerMayScale, float told, float seen)
     {
-        using var room = new TestRoom(clients: 2);
+        using var room = new TestPeers(clients: 2);
         var guest = room.Clients[0].Player!.SceneObject.Find<Guest>()!;
         room.Server.Copy(guest)!.Find<NetworkTransform>()!.OwnerMayScale = ownerMayScale;
         guest.Transform.LocalScale = new Vector3(told);
@@ -105,7 +105,7 @@ public sealed class FloodTest : IDisposable
         room.Seconds(1);
         var late = room.Join();
         room.Seconds(0.2f);
-        foreach (var peer in (TestRoom.Peer[])[room.Server, room.Clients[1], late])
+        foreach (var peer in (TestPeers.Peer[])[room.Server, room.Clients[1], late])
         {
             Assert.Equal(Vector3.UnitX, peer.Copy(guest)!.Transform.Position);
             Assert.Equal(new Vector3(seen), peer.Copy(guest)!.Transform.LocalScale);
@@ -118,7 +118,7 @@ public sealed class FloodTest : IDisposable
     [InlineData(-1e6f, 0)]
     public void An_absurd_place_is_not_passed_on(float told, float seen)
     {
-        using var room = new TestRoom(clients: 2);
+        using var room = new TestPeers(clients: 2);
         var guest = room.Clients[0].Player!.SceneObject.Find<Guest>()!;
         guest.Transform.Position = new Vector3(0, told, 0);
         room.Seconds(1);

@@ -9,7 +9,7 @@ public sealed class HostTest
     [Fact]
     public void A_host_is_server_and_client_with_one_copy_of_everything()
     {
-        using var room = new TestRoom(scene: static () =>
+        using var room = new TestPeers(scene: static () =>
         {
             var thing = new SceneObject("Lamp");
             thing.Add<NetworkObject>();
@@ -54,7 +54,7 @@ public sealed class HostTest
     [Fact]
     public void Hooks_of_values_set_before_the_host_sees_a_thing_run_when_it_does()
     {
-        using var room = new TestRoom(asHost: true);
+        using var room = new TestPeers(asHost: true);
         room.Frames(5);
         var lamp = room.Server.Do(() =>
         {
@@ -87,7 +87,7 @@ public sealed class HostTest
     public void What_the_host_may_not_see_is_only_switched_invisible()
     {
         NotLamps rules = null!;
-        using var room = new TestRoom(asHost: true, prepareManager: place => rules = place.Add<NotLamps>());
+        using var room = new TestPeers(asHost: true, prepareManager: place => rules = place.Add<NotLamps>());
         room.Frames(5);
         rules.ShowsLamps = true;
         var (lamp, shown, off) = room.Server.Do(() =>

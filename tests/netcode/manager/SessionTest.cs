@@ -34,7 +34,7 @@ public sealed partial class SessionTest
     [Fact]
     public void Nobody_is_let_in_without_the_word()
     {
-        using var room = new TestRoom(prepareManager: static place => place.Add<Doorkeeper>());
+        using var room = new TestPeers(prepareManager: static place => place.Add<Doorkeeper>());
         var honest = room.Join();
         room.Frames(5);
         Assert.NotNull(honest.Player);
@@ -58,7 +58,7 @@ public sealed partial class SessionTest
     [Fact]
     public void A_message_for_members_closes_the_connection_of_a_stranger()
     {
-        using var room = new TestRoom(prepareManager: static place => place.Add<Doorkeeper>());
+        using var room = new TestPeers(prepareManager: static place => place.Add<Doorkeeper>());
         var heard = new List<string>();
         room.Server.Do(() => NetworkServer.RegisterHandler<Remark>((connection, remark) => heard.Add($"{connection}: {remark.words}")));
         var impatient = room.Join();
@@ -78,7 +78,7 @@ public sealed partial class SessionTest
     [Fact]
     public void A_lost_client_keeps_its_view_and_gets_a_new_one_when_it_returns()
     {
-        using var room = new TestRoom(clients: 2);
+        using var room = new TestPeers(clients: 2);
         var client = room.Clients[0];
         var (former, other) = (client.Player!, client.Copy(room.Clients[1].Player!.SceneObject.Find<Guest>()!)!);
         room.Server.Do(() => NetworkServer.Connections[0].Disconnect());
@@ -103,7 +103,7 @@ public sealed partial class SessionTest
     [Fact]
     public void A_client_that_is_stopped_hears_once_that_its_connection_ended()
     {
-        using var room = new TestRoom(clients: 2);
+        using var room = new TestPeers(clients: 2);
         var (leaver, lost) = (room.Clients[0], room.Clients[1]);
         room.Server.Do(() => NetworkServer.Connections[1].Disconnect());
         room.Frames(3);
@@ -119,7 +119,7 @@ public sealed partial class SessionTest
     [Fact]
     public void Destroying_the_manager_stops_what_runs()
     {
-        using var room = new TestRoom(clients: 2);
+        using var room = new TestPeers(clients: 2);
         room.Clients[0].Do(room.Clients[0].Manager.SceneObject.DestroyNow);
         room.Frames(3);
         Assert.False(room.Clients[0].Do(() => NetworkClient.Started));
@@ -133,7 +133,7 @@ public sealed partial class SessionTest
     [Fact]
     public void A_handler_can_be_replaced_and_removed_and_no_two_messages_share_a_number()
     {
-        using var room = new TestRoom(clients: 1);
+        using var room = new TestPeers(clients: 1);
         var heard = new List<string>();
         void Say(string words)
         {
@@ -154,7 +154,7 @@ public sealed partial class SessionTest
     [Fact]
     public void A_script_can_call_a_command_by_its_name()
     {
-        using var room = new TestRoom(clients: 1);
+        using var room = new TestPeers(clients: 1);
         var guest = room.Clients[0].Player!.SceneObject.Find<Guest>()!;
         room.Clients[0].Do(() => Members.Of(typeof(Guest)).FindOperation("CmdSetName", 1)!.Call(guest, "Mina"));
         room.Frames(5);
@@ -174,7 +174,7 @@ public sealed partial class SessionTest
     [Fact]
     public void Who_gets_ready_just_as_the_server_leaves_the_scene_gets_its_player_in_the_next()
     {
-        using var room = new TestRoom();
+        using var room = new TestPeers();
         var client = room.Join();
         var disk = new TaskCompletionSource();
         client.World.Scenes.Source = new SlowDisk(room, disk.Task);
@@ -192,7 +192,7 @@ public sealed partial class SessionTest
     [Fact]
     public void Everybody_follows_the_server_to_another_scene()
     {
-        using var room = new TestRoom(clients: 2, static () =>
+        using var room = new TestPeers(clients: 2, static () =>
         {
             var thing = new SceneObject("Lamp");
             thing.Add<NetworkObject>();

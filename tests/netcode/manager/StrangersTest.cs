@@ -76,7 +76,7 @@ public sealed class StrangersTest : IDisposable
         return server;
     }
 
-    private TestRoom RoomFor(int people) => new(network: _network, prepareManager: place =>
+    private TestPeers RoomFor(int people) => new(network: _network, prepareManager: place =>
     {
         place.Find<NetworkManager>()!.MaxConnections = people;
         place.Add<KnockAuthenticator>();

@@ -5,7 +5,7 @@ namespace Kovra.Tests.Netcode.Objects;
 
 public sealed class OwnershipTest
 {
-    private static Lamp SpawnLamp(TestRoom room, NetworkConnection? owner = null) => room.Server.Do(() =>
+    private static Lamp SpawnLamp(TestPeers room, NetworkConnection? owner = null) => room.Server.Do(() =>
     {
         var thing = Templates.Lamp.Instantiate();
         NetworkServer.Spawn(thing, owner);
@@ -15,7 +15,7 @@ public sealed class OwnershipTest
     [Fact]
     public void A_thing_goes_from_hand_to_hand_and_outlives_the_holder()
     {
-        using var room = new TestRoom(clients: 2);
+        using var room = new TestPeers(clients: 2);
         var lamp = SpawnLamp(room);
         room.Frames(2);
         var (first, second) = (room.Clients[0].Copy(lamp)!, room.Clients[1].Copy(lamp)!);
@@ -39,7 +39,7 @@ public sealed class OwnershipTest
     [Fact]
     public void Only_the_owner_commands_what_is_not_open_to_all()
     {
-        using var room = new TestRoom(clients: 2);
+        using var room = new TestPeers(clients: 2);
         var mine = room.Clients[0].Player!.SceneObject.Find<Guest>()!;
         var theirs = room.Clients[1].Copy(mine)!;
         room.Clients[1].Do(() => theirs.CmdSetName("Thief"));
@@ -59,7 +59,7 @@ public sealed class OwnershipTest
     [Fact]
     public void A_call_can_go_to_one_connection_by_name()
     {
-        using var room = new TestRoom(clients: 2);
+        using var room = new TestPeers(clients: 2);
         var lamp = SpawnLamp(room);
         room.Server.Do(() => lamp.TargetThank(NetworkServer.Connections[1], "a lot"));
         room.Frames(2);

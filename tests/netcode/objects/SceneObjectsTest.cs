@@ -22,13 +22,14 @@ public sealed class SceneObjectsTest
         return thing;
     }
 
-    private static List<Lamp> Active(TestRoom.Peer peer) => peer.Do(() => Search.First<Lamp>(alsoInactive: true)!.Transform.Parent!.Children
+    private static List<Lamp> Active(TestPeers.Peer peer) => peer.Do(
+        () => Search.First<Lamp>(alsoInactive: true)!.Transform.Parent!.Children
         .Select(static child => child.Find<Lamp>()!).Where(static lamp => lamp.SceneObject.Active).ToList());
 
     [Fact]
     public void They_wait_inactive_on_clients_until_the_server_shows_them_as_they_are()
     {
-        using var room = new TestRoom(scene: MakeScene);
+        using var room = new TestPeers(scene: MakeScene);
         var lamps = Active(room.Server);
         Assert.Equal(3, lamps.Count);
         room.Server.Do(() =>
@@ -52,7 +53,7 @@ public sealed class SceneObjectsTest
     [Fact]
     public void They_survive_the_end_of_a_session_and_come_back_with_the_next()
     {
-        using var room = new TestRoom(clients: 1, MakeScene);
+        using var room = new TestPeers(clients: 1, MakeScene);
         var client = room.Clients[0];
         var seen = Active(client);
         client.Do(client.Manager.StopClient);
@@ -83,7 +84,7 @@ public sealed class SceneObjectsTest
     [Fact]
     public void A_newcomer_finds_all_things_in_place_before_the_first_value_is_told()
     {
-        using var room = new TestRoom(scene: MakeScene);
+        using var room = new TestPeers(scene: MakeScene);
         var lamps = Active(room.Server);
         // The first lamp tells of a later one, and of a guest that appears later still.
         room.Join();

@@ -9,7 +9,7 @@ public sealed class SpawningTest
     [Fact]
     public void Parts_that_only_the_server_has_disturb_nobody()
     {
-        using var room = new TestRoom(clients: 1);
+        using var room = new TestPeers(clients: 1);
         var (bot, parts) = room.Server.Do(() =>
         {
             var thing = Templates.Guest.Instantiate();
@@ -35,7 +35,7 @@ public sealed class SpawningTest
     [Fact]
     public void A_pool_gets_back_what_leaves_and_gives_it_out_as_new()
     {
-        using var room = new TestRoom(clients: 1);
+        using var room = new TestPeers(clients: 1);
         var pool = new Stack<SceneObject>();
         var client = room.Clients[0];
         client.Do(() => NetworkClient.RegisterSpawnHandler(NetworkObject.AssetIdOf(Templates.Lamp), message =>

@@ -9,7 +9,7 @@ public sealed class MovementTest
     [Fact]
     public void A_client_moves_its_player_smoothly_and_to_the_very_same_place_everywhere()
     {
-        using var room = new TestRoom(clients: 2);
+        using var room = new TestPeers(clients: 2);
         var mine = room.Clients[0].Player!.Transform;
         var servers = room.Server.Copy(mine.Find<Guest>()!)!.Transform;
         var theirs = room.Clients[1].Copy(mine.Find<Guest>()!)!.Transform;
@@ -37,7 +37,7 @@ public sealed class MovementTest
     [Fact]
     public void What_the_server_puts_elsewhere_is_there_at_once_and_stays()
     {
-        using var room = new TestRoom(clients: 2);
+        using var room = new TestPeers(clients: 2);
         var mine = room.Clients[0].Player!.Transform;
         var servers = room.Server.Copy(mine.Find<Guest>()!)!.Transform;
         var theirs = room.Clients[1].Copy(mine.Find<Guest>()!)!.Transform;
@@ -62,7 +62,7 @@ public sealed class MovementTest
     [Fact]
     public void A_thing_stays_where_the_hand_let_it_go_and_the_server_goes_on()
     {
-        using var room = new TestRoom(clients: 2);
+        using var room = new TestPeers(clients: 2);
         var lamp = room.Server.Do(() =>
         {
             var thing = Templates.Lamp.Instantiate();
@@ -88,11 +88,11 @@ public sealed class MovementTest
     [Fact]
     public void Far_people_move_less_often_and_end_at_the_same_place()
     {
-        using var room = new TestRoom(clients: 3, prepareManager: static place => place.Find<NetworkManager>()!.NearDistance = 10);
+        using var room = new TestPeers(clients: 3, prepareManager: static place => place.Find<NetworkManager>()!.NearDistance = 10);
         var (walker, near, far) = (room.Clients[0], room.Clients[1], room.Clients[2]);
         far.Player!.Transform.Position = new Vector3(100, 0, 0);
         room.Seconds(1);
-        long Received(TestRoom.Peer peer) => peer.Do(() => NetworkClient.BytesReceived);
+        long Received(TestPeers.Peer peer) => peer.Do(() => NetworkClient.BytesReceived);
         var before = (Near: Received(near), Far: Received(far));
         for (var frame = 0; frame < 100; frame++)
         {
@@ -107,7 +107,7 @@ public sealed class MovementTest
     [Fact]
     public void What_stands_still_sends_nothing()
     {
-        using var room = new TestRoom(clients: 2);
+        using var room = new TestPeers(clients: 2);
         room.Seconds(1);
         Assert.Equal(0, room.Server.Do(() => ServerSession.Of(World.Current).Poses.Busy));
         Assert.Equal(0, room.Clients[0].Do(() => ClientSession.Of(World.Current).Poses.Busy));

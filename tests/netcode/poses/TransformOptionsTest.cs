@@ -7,7 +7,7 @@ namespace Kovra.Tests.Netcode.Poses;
 public sealed class TransformOptionsTest
 {
     /// <summary>A crane whose hook is moved, not the crane itself.</summary>
-    private static TestRoom RoomWithCrane(Action<NetworkTransform>? prepare = null) => new(clients: 1, scene: () =>
+    private static TestPeers RoomWithCrane(Action<NetworkTransform>? prepare = null) => new(clients: 1, scene: () =>
     {
         var crane = new SceneObject("Crane");
         crane.Add<NetworkObject>();
@@ -16,7 +16,7 @@ public sealed class TransformOptionsTest
         prepare?.Invoke(sync);
     });
 
-    private static NetworkTransform SyncOf(TestRoom.Peer peer) => peer.Do(() => Search.ByName("Crane")!.Find<NetworkTransform>()!);
+    private static NetworkTransform SyncOf(TestPeers.Peer peer) => peer.Do(() => Search.ByName("Crane")!.Find<NetworkTransform>()!);
 
     [Theory]
     [InlineData(Channel.Unreliable, PoseSpace.Local, false)]

@@ -18,7 +18,7 @@ public sealed class InterestTest
         }
     }
 
-    private static Lamp Spawn(TestRoom room, string name, NetworkConnection? owner = null) => room.Server.Do(() =>
+    private static Lamp Spawn(TestPeers room, string name, NetworkConnection? owner = null) => room.Server.Do(() =>
     {
         var thing = Templates.Lamp.Instantiate();
         thing.Name = name;
@@ -26,7 +26,7 @@ public sealed class InterestTest
         return thing.Find<Lamp>()!;
     });
 
-    private static void Rename(TestRoom room, Lamp lamp, string name) => room.Server.Do(() =>
+    private static void Rename(TestPeers room, Lamp lamp, string name) => room.Server.Do(() =>
     {
         lamp.Name = name;
         NetworkServer.RebuildObservers(lamp.NetworkObject!);
@@ -35,7 +35,7 @@ public sealed class InterestTest
     [Fact]
     public void Things_go_out_of_view_and_come_back_with_what_happened_meanwhile()
     {
-        using var room = new TestRoom(clients: 2, prepareManager: static place => place.Add<ByName>());
+        using var room = new TestPeers(clients: 2, prepareManager: static place => place.Add<ByName>());
         var lamp = Spawn(room, "For 1");
         room.Frames(2);
         var seen = room.Clients[0].Copy(lamp)!;
@@ -56,7 +56,7 @@ public sealed class InterestTest
     [Fact]
     public void An_owner_sees_what_is_in_its_hands_whatever_the_rules_say()
     {
-        using var room = new TestRoom(clients: 2, prepareManager: static place => place.Add<ByName>());
+        using var room = new TestPeers(clients: 2, prepareManager: static place => place.Add<ByName>());
         var lamp = Spawn(room, "Hidden", room.Server.Do(() => NetworkServer.Connections[0]));
         room.Frames(2);
         Assert.True(room.Clients[0].Copy(lamp)!.IsOwned);
@@ -69,7 +69,7 @@ public sealed class InterestTest
     [Fact]
     public void Rules_can_come_and_go_while_the_room_is_open()
     {
-        using var room = new TestRoom(clients: 1);
+        using var room = new TestPeers(clients: 1);
         var lamp = Spawn(room, "Hidden");
         room.Frames(2);
         Assert.NotNull(room.Clients[0].Copy(lamp));
@@ -84,7 +84,7 @@ public sealed class InterestTest
     [Fact]
     public void A_hidden_thing_cannot_be_commanded_and_its_calls_stay_away()
     {
-        using var room = new TestRoom(clients: 2, prepareManager: static place => place.Add<ByName>());
+        using var room = new TestPeers(clients: 2, prepareManager: static place => place.Add<ByName>());
         var lamp = Spawn(room, "Lamp");
         room.Frames(2);
         var seen = room.Clients[1].Copy(lamp)!;
