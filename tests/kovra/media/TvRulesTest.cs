@@ -93,6 +93,26 @@ public sealed class TvRulesTest
     }
 
     [Fact]
+    public void A_film_that_the_caster_pauses_in_another_realm_stops_when_they_are_back()
+    {
+        using var place = new TabletRoom("Garden");
+        var (room, mina) = (place.Room, place.Enter());
+        var film = place.OpenVideo(mina);
+        mina.Press("Cast");
+        room.Until(() => room.Server.Video().isPlaying);
+        var outside = mina.Position;
+
+        mina.Player.ApplyTeleport(new Vector3(-11, 0.05f, -2), false, 0);
+        room.Seconds(1);
+        mina.Press("Play");
+        room.Seconds(1);
+        Assert.True(!film.IsPlaying && room.Server.Video().isPlaying);
+
+        mina.Player.ApplyTeleport(outside, false, 0);
+        room.Until(() => !room.Server.Video().isPlaying);
+    }
+
+    [Fact]
     public void A_sky_changes_the_light_for_all_and_a_latecomer_and_the_first_one_brings_the_room_back()
     {
         using var room = new TestRoom(room: "Atrium");

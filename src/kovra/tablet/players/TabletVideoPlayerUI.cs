@@ -26,6 +26,9 @@ public sealed class TabletVideoPlayerUI : VideoPanel
     private double _savedTime;
     private bool _wasPlaying;
 
+    /// <summary>The TVs are out of reach from another realm. They hear of everything when the user is back.</summary>
+    private bool _areScreensBehind;
+
     [NotInScenes] public bool IsCasting => _networkControllers.Count > 0;
 
     public void OpenVideo(string? url, string? title)
@@ -70,6 +73,7 @@ public sealed class TabletVideoPlayerUI : VideoPanel
     {
         base.Tick();
         if (IsCasting && _castWatch.HasEnded(_networkControllers, static tv => tv.videoUrl)) OnScreensTaken();
+        if (_areScreensBehind && _networkControllers.Exists(IsInReach)) TellScreens();
     }
 
     protected override void OnDisabled()
@@ -150,10 +154,16 @@ public sealed class TabletVideoPlayerUI : VideoPanel
         spawner.SpawnVideo(_currentUrl, _currentTitle, null, Player.Length);
         _networkControllers.AddRange(RoomTvCastHelper.GetVideoControllersForLocalPlayer());
         _castWatch.Begin(_currentUrl!);
+        TellScreens();
+        ShowCast();
+    }
+
+    private void TellScreens()
+    {
+        _areScreensBehind = false;
         Broadcast(SendPlayOrPause);
         OnSought();
         OnVolumeChanged(volumeSlider?.Value ?? Audio.Volume);
-        ShowCast();
     }
 
     private void StopCast(Action<NetworkVideoController> lastCommand)
@@ -176,6 +186,7 @@ public sealed class TabletVideoPlayerUI : VideoPanel
     {
         foreach (var tv in _networkControllers) tv.IsControllingUser = false;
         _networkControllers.Clear();
+        _areScreensBehind = false;
     }
 
     private void ShowCast()
@@ -191,9 +202,12 @@ public sealed class TabletVideoPlayerUI : VideoPanel
         else tv.CmdPause();
     }
 
+    private static bool IsInReach(NetworkVideoController tv) => tv.OrNone() is { IsClient: true };
+
     private void Broadcast(Action<NetworkVideoController> command)
     {
+        _areScreensBehind |= IsCasting && !_networkControllers.Exists(IsInReach);
         foreach (var tv in _networkControllers)
-            if (tv.OrNone() is { IsClient: true }) command(tv);
+            if (IsInReach(tv)) command(tv);
     }
 }
