@@ -140,6 +140,13 @@ public sealed class VideoPlayer : Behaviour
             Fail(failure);
             return;
         }
+        catch (Exception failure)
+        {
+            // A program or a file that behaves as none before. Trying again with every frame would not help.
+            Log.Error($"{this} cannot go on. {failure}");
+            Fail(new VideoException(VideoErrors.Unreadable, failure.Message));
+            return;
+        }
 
         // Last, since listeners may stop the player or give it another video.
         if (hasEnded) Ended?.Invoke(this);
