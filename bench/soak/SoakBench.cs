@@ -121,6 +121,8 @@ internal sealed class SoakBench : IDisposable
     {
         foreach (var (name, process) in _guests.Select(guest => (guest.Name, guest.Process)).Concat(OpenRooms()))
         {
+            // Who got stuck was ended, and starts again in the next round.
+            if (process.HasEnded) continue;
             // Another process may have taken the place of a killed server.
             var key = $"{name} ({process.Id})";
             if (!_vitals.TryGetValue(key, out var known)) _vitals[key] = known = [];

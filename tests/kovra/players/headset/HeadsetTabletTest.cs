@@ -47,6 +47,20 @@ public sealed class HeadsetTabletTest : IDisposable
     }
 
     [Fact]
+    public void The_help_above_the_hand_makes_way_for_the_tablet()
+    {
+        var card = _sara.Do(() => Search.First<HeadsetHelp>()!.card!);
+        HoldLeftHand(new Vector3(0.5f, -0.2f, 0.1f));
+        Assert.True(card.Active);
+        _sara.PressButton();
+        Assert.False(card.Active);
+        HoldLeftHand(new Vector3(0.2f, -0.2f, 0.5f));
+        Assert.True(card.Active);
+
+        void HoldLeftHand(Vector3 fromEyes) => _sara.MoveHand(_sara.Eyes.Position + fromEyes, seconds: 0.3f, side: HandSide.Left);
+    }
+
+    [Fact]
     public void A_ray_mutes_and_the_button_puts_the_tablet_away_even_from_the_hand()
     {
         _sara.PressButton();

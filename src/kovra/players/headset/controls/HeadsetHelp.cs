@@ -6,7 +6,11 @@ public sealed class HeadsetHelp : Behaviour
 {
     private static readonly Vector3 FromHand = new(0, 0.05f, 0.06f);
 
+    /// <summary>Of 35 degrees between the middles of card and tablet.</summary>
+    private const float CosineOfOverlap = 0.82f;
+
     public Headset_PlayerRig? rig;
+    public SceneObject? card;
     public Button? foldButton;
     public SceneObject? rows;
 
@@ -25,9 +29,14 @@ public sealed class HeadsetHelp : Behaviour
     {
         if (rig is not { cameraAnchor: { } eyes, leftHand: { } hand }) return;
         Transform.SetPose(hand.Position + eyes.ToWorldDirection(FromHand), eyes.WorldRotation);
+        card?.ActiveSelf = !CoversTablet(eyes.Position);
         foreach (var row in whileWalkingIsAllowed) row.ActiveSelf = _teleports is { IsActive: true };
         foreach (var row in whileSeated) row.ActiveSelf = rig.SitPoint != null;
         foreach (var row in whileStanding) row.ActiveSelf = rig.SitPoint == null;
         foreach (var row in whereTasksAre) row.ActiveSelf = GeneratorPlatformTaskListUI.Instance != null && rig.SitPoint == null;
     }
+
+    /// <summary>It would keep the ray from the tablet's buttons, the way out of the room among them.</summary>
+    private bool CoversTablet(Vector3 eyes) => rig!.headset_NetworkPlayerRig is { IsTabletVisible: true, tablet: { } tablet }
+        && Vector3.Dot(Vector3.Normalize(tablet.Position - eyes), Vector3.Normalize(Transform.Position - eyes)) > CosineOfOverlap;
 }
