@@ -43,7 +43,8 @@ public abstract partial class FirstPersonPlayer
         var share = IsClient ? Scalars.SmoothingShare(Time.Delta, RemoteTurnTime) : 1;
         var (pitch, yaw) = OwnLook;
         OwnLook = (pitch + (syncLookPitch - pitch) * share, yaw + Rotation.Difference(yaw, syncLookYaw) * share);
-        if (!AwaitsTurn) ApplySyncedCameraPose();
+        // The back row watches the dot of a laser, which must not jump.
+        if (!AwaitsTurn || isLaserVisible) ApplySyncedCameraPose();
         // On a room server nobody sees heads.
         if (IsClient) ApplyHeadTrackingFromLook(OwnLook.Pitch, OwnLook.Yaw);
     }
