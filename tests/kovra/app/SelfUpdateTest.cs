@@ -105,6 +105,17 @@ public sealed class SelfUpdateTest : IDisposable
     }
 
     [Fact]
+    public void In_a_room_that_takes_the_lobbys_place_all_the_same_time_goes_on()
+    {
+        Offer("2.0");
+        using var lobby = Open();
+        lobby.Until(() => Updates.IsOutOfDate);
+        Assert.Equal(0, Time.Scale);
+        World.Current.Scenes.LoadNow("Atrium", static _ => { });
+        Assert.Equal(1, Time.Scale);
+    }
+
+    [Fact]
     public void The_local_backend_offers_the_version_that_the_lobby_shows_unless_it_is_told_another()
     {
         _android = new SimulatedAndroid();

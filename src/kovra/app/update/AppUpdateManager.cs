@@ -158,6 +158,8 @@ public sealed class AppUpdateManager : Behaviour
     {
         _gone.Cancel();
         _download?.Cancel();
+        // Who was on the way into a room when the news came is there now, and the panel is not.
+        if (IsOutOfDate && blockAppWhileOutdated) SceneObject.World.Clock.Scale = 1;
     }
 
     private void ShowOutOfDatePanel(string current, string latest)
