@@ -105,7 +105,7 @@ public sealed class SelectRoomButton : Behaviour
     {
         if (space.server != null) return RoomServerAddress.TryStore(space.server, space.port, nameof(SelectRoomButton));
         Log.Error("serverip is null");
-        return true;
+        return RoomServerAddress.IsStored;
     }
 
     private void Download(AddressableSceneLoader loader, UserSpace space)

@@ -34,7 +34,7 @@ public sealed partial class UiManager
     {
         if (server != null) return RoomServerAddress.TryStore(server, port, nameof(UiManager));
         Log.Error($"[UiManager] {kind} server info is null");
-        return true;
+        return RoomServerAddress.IsStored;
     }
 
     /// <summary>None when the user is in; else a sentence for them.</summary>

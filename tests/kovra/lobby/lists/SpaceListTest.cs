@@ -1,3 +1,4 @@
+using System.Text.Json.Nodes;
 using Kovra.API;
 using Kovra.API.Models;
 using Kovra.Engine;
@@ -53,6 +54,22 @@ public sealed class SpaceListTest(LobbyServices services) : SignedInTest(service
         lobby.Click("Space_3");
         lobby.Click(Enter);
         lobby.Until(() => Search.ByName("Table") != null);
+    }
+
+    [Theory]
+    [InlineData("server info is null", null)]
+    [InlineData("has no address", """{ "ip": null }""")]
+    public void A_space_without_a_server_is_not_entered_as_long_as_no_other_address_is_known(string error, string? server)
+    {
+        var room = new { id = 9, path = "rooms/atrium" };
+        var space = new { id = 1, name = "Odd one", port = "7777", server = JsonNode.Parse(server ?? "null"), assetBundleRoomId = room };
+        Services.Answer("getSpace", new { spaces = new[] { space } });
+        var lobby = OpenList();
+        lobby.World.ExpectError(error);
+        lobby.Click("Space_1");
+        lobby.Click(Enter);
+        lobby.Until(() => lobby.Find<Label>(Status).Text.Contains("not set up"));
+        Assert.False(lobby.Screens.panelLoading!.Active);
     }
 
     [Fact]
