@@ -10,6 +10,9 @@ public sealed partial class TokenAuthenticator
     public const string DuplicateToken = "Duplicate connection: A player with this token is already connected";
     public const string TokenNotAccepted = "Invalid token: The token was not accepted";
 
+    /// <summary>A flood of strangers, each with another made-up token, must not pile up at the backend.</summary>
+    private const int MostQuestionsAtOnce = 64;
+
     private const string ServerTag = "[TokenAuthenticator-Server]";
 
     private readonly Dictionary<string, NetworkConnection> connectedTokens = [];
@@ -17,6 +20,8 @@ public sealed partial class TokenAuthenticator
 
     /// <summary>Each connection is heard once, so that it never ends up with two tokens.</summary>
     private readonly HashSet<NetworkConnection> _asked = [];
+
+    private readonly SemaphoreSlim _questions = new(MostQuestionsAtOnce);
 
     /// <summary>Somebody in the room, as the backend knows them.</summary>
     private sealed record Guest(string Name, bool IsRoomAdmin);
@@ -87,7 +92,13 @@ public sealed partial class TokenAuthenticator
 
     private async Task Confirm(NetworkConnection connection, string token)
     {
-        var user = await AskBackend(token);
+        UserData? user = null;
+        await _questions.WaitAsync();
+        try
+        {
+            if (connection.IsOpen) user = await AskBackend(token);
+        }
+        finally { _questions.Release(); }
         if (!connection.IsOpen) return;
         if (user == null) RejectConnection(connection, TokenNotAccepted);
         // Another connection with the same token may have had its answer first.

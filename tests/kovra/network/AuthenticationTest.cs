@@ -147,6 +147,37 @@ public sealed class AuthenticationTest(BackendFixture fixture) : IClassFixture<B
         Assert.Single(_room.Server.Do(() => NetworkServer.Connections));
     }
 
+    [Fact]
+    public void A_flood_of_strangers_does_not_pile_up_at_the_backend_and_who_has_gone_is_not_asked_about()
+    {
+        using var backend = new ScriptedBackend();
+        backend.Say("validateToken", """{"valid":false}""").Hold("validateToken");
+        using var room = new TestSession(backend.Address);
+        var strangers = Enumerable.Range(0, 100).Select(_ => room.NewTransport()).ToList();
+        foreach (var (number, stranger) in strangers.Index())
+        {
+            stranger.Connect("127.0.0.1", 7777);
+            stranger.Send(BytesOf(new TokenAuthenticator.AuthRequestMessage { token = $"made-up {number}" }), Channel.Unreliable);
+        }
+        room.Frames(2);
+        Assert.Equal((100, 64), (room.Logged("AUTH REQUEST RECEIVED"), room.Logged("[API Post]")));
+
+        strangers.ForEach(static stranger => stranger.Dispose());
+        room.Frames();
+        backend.Release("validateToken");
+        room.Until(() => room.Logged("[API Success]") == 64);
+        room.Frames(3);
+        Assert.Equal(64, room.Logged("[API Post]"));
+    }
+
+    private static byte[] BytesOf<T>(T message) where T : struct, INetworkMessage<T>
+    {
+        using var writer = MessageWriter.Rent();
+        writer.WriteUShort(T.WireId);
+        message.Write(writer);
+        return writer.Written.ToArray();
+    }
+
     private string Token(string number) => TokenOf(fixture.Backend, number);
 
     private void AssertRefused(Peer client, string reason)
