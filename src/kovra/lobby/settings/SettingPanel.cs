@@ -20,7 +20,7 @@ public sealed class SettingPanel : Behaviour
     public Button? clearCacheButton;
 
     private readonly Listening _controls = new();
-    private List<string> _microphones = [];
+    private List<string> _microphones = [], _outputs = [];
     private bool initialized;
 
     public static IReadOnlyList<string> QualityLevelNames => ClientSessionManager.GetQualityLevelNames();
@@ -38,11 +38,8 @@ public sealed class SettingPanel : Behaviour
         Show(playbackVolumeSlider, playbackVolumeLabel, ClientSessionManager.MasterVolume);
         fullScreenToggle?.SetQuietly(ClientSessionManager.FullScreen);
         languageCarousel?.SetIndexWithoutNotify(ClientSessionManager.LanguageIndex);
-        audioDeviceCarousel?.SetIndexWithoutNotify(ClientSessionManager.AudioDeviceIndex);
-
-        // The tablet counts microphones from 1, so the stored name says more than the stored number.
-        var named = _microphones.IndexOf(ClientSessionManager.MicrophoneDevice);
-        microphoneDeviceCarousel?.SetIndexWithoutNotify(named >= 0 ? named : ClientSessionManager.MicDeviceIndex);
+        Show(microphoneDeviceCarousel, _microphones, ClientSessionManager.MicrophoneDevice, ClientSessionManager.MicDeviceIndex);
+        Show(audioDeviceCarousel, _outputs, ClientSessionManager.AudioDevice, ClientSessionManager.AudioDeviceIndex);
 
         // Somebody else may have signed in since the screen was last shown.
         fullNameText?.Text = ClientSessionManager.UserExist() ? ClientSessionManager.GetFullName() : Texts.Of("Not signed in");
@@ -82,9 +79,10 @@ public sealed class SettingPanel : Behaviour
         _controls.To(vsyncToggle?.ValueChanged, OnVSyncToggled);
 
         _microphones = Microphones.Names.Count > 0 ? [.. Microphones.Names] : [NoDevice];
+        _outputs = AudioDeviceEnumerator.GetAudioDevices();
         Bind(languageCarousel, ["English", "Persian"], OnLanguageChanged);
         Bind(microphoneDeviceCarousel, _microphones, OnMicrophoneDeviceChanged);
-        Bind(audioDeviceCarousel, AudioDeviceEnumerator.GetAudioDevices(), OnAudioDeviceChanged);
+        Bind(audioDeviceCarousel, _outputs, OnAudioDeviceChanged);
 
         _controls.To(clearCacheButton?.Clicked, ClearAddressableCache);
         initialized = true;
@@ -113,6 +111,10 @@ public sealed class SettingPanel : Behaviour
         slider?.SetQuietly(value);
         label?.Text = text ?? Texts.Of("{0:F2}", value);
     }
+
+    /// <summary>By name, if it is there: the number may be one of the tablet's list, or of a day with other devices.</summary>
+    private static void Show(UICarousel? carousel, List<string> devices, string chosen, int storedPlace) =>
+        carousel?.SetIndexWithoutNotify(devices.IndexOf(chosen) is >= 0 and var place ? place : storedPlace);
 
     private static void OnQualityChanged(float value) => ClientSessionManager.QualityLevel = (int)value;
     private static void OnFramerateChanged(float value) =>
