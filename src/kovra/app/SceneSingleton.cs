@@ -32,13 +32,6 @@ public static class SceneSingleton
     /// <summary>The last one wins; the former is left as it is.</summary>
     public static void Replace<T>(T newcomer) where T : Component => SlotOf(newcomer).Instance = newcomer;
 
-    /// <summary>For one that gives up its place while it lives on. Does nothing when another has the place.</summary>
-    public static void Unregister<T>(T leaver) where T : Component
-    {
-        var slot = SlotOf(leaver);
-        if (slot.Instance == leaver) slot.Instance = null;
-    }
-
     private static Slot<T> SlotOf<T>(T component) where T : Component => component.SceneObject.World.Service<Slot<T>>();
 
     private sealed class Slot<T> where T : Component

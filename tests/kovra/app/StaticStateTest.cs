@@ -46,7 +46,6 @@ public sealed class StaticStateTest
         Assert.Equal((true, false), (second.Exists(), third.Exists()));
 
         SceneSingleton.Replace(second);
-        SceneSingleton.Unregister(first);
         Assert.Same(second, SceneSingleton.Get<Only>());
         using (new World()) Assert.Null(SceneSingleton.Get<Only>());
         test.World.Enter();
