@@ -10,9 +10,12 @@ public static partial class AuthValidator
     public const int MinPasswordLength = 8, MaxPasswordLength = 64;
     public const int SmsCodeLength = 5;
 
-    /// <summary>Anything that looks like an attempt at a phone number counts as one, digits of any script included.</summary>
-    public static bool IsPhoneIdentifier(string? identifier) =>
-        !string.IsNullOrWhiteSpace(identifier) && (identifier[0] == '0' || identifier.All(char.IsDigit));
+    /// <summary>
+    /// Anything that looks like an attempt at a phone number counts as one, digits of any script included. An address may begin
+    /// with its owner's number.
+    /// </summary>
+    public static bool IsPhoneIdentifier(string? identifier) => !string.IsNullOrWhiteSpace(identifier)
+        && (identifier[0] == '0' || identifier.All(char.IsDigit)) && !identifier.Contains('@');
 
     /// <summary>A phone number or an e-mail address.</summary>
     public static string? ValidateIdentifier(string? identifier)

@@ -46,12 +46,14 @@ public sealed class SignInFlowTest : IDisposable
         Assert.DoesNotMatch($"{Password}|{Token}", _heard.Text);
     }
 
-    [Fact]
-    public void An_address_goes_to_the_login_by_e_mail()
+    [Theory]
+    [InlineData("a@b.co", "a%40b.co")]
+    [InlineData("09123456789@b.co", "09123456789%40b.co")]
+    public void An_address_goes_to_the_login_by_e_mail(string address, string sent)
     {
         using var lobby = Open();
-        lobby.SignIn("a@b.co");
-        Assert.Equal(("/api/v1/emailLogin", $"email=a%40b.co&password={Password}"), (_backend.Requests[0].Path, _backend.Requests[0].Text));
+        lobby.SignIn(address);
+        Assert.Equal(("/api/v1/emailLogin", $"email={sent}&password={Password}"), (_backend.Requests[0].Path, _backend.Requests[0].Text));
     }
 
     [Theory]
