@@ -88,6 +88,17 @@ public sealed class SignInFlowTest : IDisposable
     }
 
     [Fact]
+    public void A_login_that_this_device_cannot_keep_is_told()
+    {
+        using var lobby = Open();
+        lobby.World.ExpectError("OnLoginClickedAsync failed");
+        World.Current.Data.Saves.Dispose(); // It takes as much as a full disk.
+        LogIn(lobby, TestLobby.Mina, Password);
+        lobby.Until(() => lobby.Notice == "Something went wrong. Please try again in a moment.");
+        Assert.True(lobby.Screens.authCanvasGroup!.Interactable);
+    }
+
+    [Fact]
     public void A_number_that_is_not_verified_gets_one_code_and_the_code_leads_to_the_avatars()
     {
         HaveProfile("""{"isSmsVerified":false,"selectedAvatar":2}""");
