@@ -22,7 +22,7 @@ public static partial class ClientSessionManager
         }
     }
 
-    /// <summary>Any number is kept; the nearest tier applies.</summary>
+    /// <summary>A number beyond the tiers stands for the nearest one.</summary>
     public static int QualityLevel
     {
         get => Read("QualityLevel",
