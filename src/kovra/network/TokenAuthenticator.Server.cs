@@ -23,6 +23,9 @@ public sealed partial class TokenAuthenticator
 
     private readonly SemaphoreSlim _questions = new(MostQuestionsAtOnce);
 
+    /// <summary>The answer comes when the layer no longer handles the stranger's message, and its own quota holds no more.</summary>
+    private readonly LogQuota _refusalLog = new("tokens that are not accepted", linesAtOnce: 200, linesPerSecond: 5);
+
     /// <summary>Somebody in the room, as the backend knows them.</summary>
     private sealed record Guest(string Name, bool IsRoomAdmin);
 
@@ -100,7 +103,11 @@ public sealed partial class TokenAuthenticator
         }
         finally { _questions.Release(); }
         if (!connection.IsOpen) return;
-        if (user == null) RejectConnection(connection, TokenNotAccepted);
+        if (user == null)
+        {
+            using var quota = _refusalLog.Apply(SceneObject.World.Clock.UnscaledNow);
+            RejectConnection(connection, TokenNotAccepted);
+        }
         // Another connection with the same token may have had its answer first.
         else if (!RejectDuplicate(connection, token))
         {

@@ -153,13 +153,7 @@ public sealed class AuthenticationTest(BackendFixture fixture) : IClassFixture<B
         using var backend = new ScriptedBackend();
         backend.Say("validateToken", """{"valid":false}""").Hold("validateToken");
         using var room = new TestSession(backend.Address);
-        var strangers = Enumerable.Range(0, 100).Select(_ => room.NewTransport()).ToList();
-        foreach (var (number, stranger) in strangers.Index())
-        {
-            stranger.Connect("127.0.0.1", 7777);
-            stranger.Send(BytesOf(new TokenAuthenticator.AuthRequestMessage { token = $"made-up {number}" }), Channel.Unreliable);
-        }
-        room.Frames(2);
+        var strangers = SendStrangers(room);
         Assert.Equal((100, 64), (room.Logged("AUTH REQUEST RECEIVED"), room.Logged("[API Post]")));
 
         strangers.ForEach(static stranger => stranger.Dispose());
@@ -168,6 +162,31 @@ public sealed class AuthenticationTest(BackendFixture fixture) : IClassFixture<B
         room.Until(() => room.Logged("[API Success]") == 64);
         room.Frames(3);
         Assert.Equal(64, room.Logged("[API Post]"));
+    }
+
+    [Fact]
+    public void Made_up_tokens_do_not_fill_the_log()
+    {
+        using var backend = new ScriptedBackend();
+        backend.Say("validateToken", """{"valid":false}""");
+        using var room = new TestSession(backend.Address);
+        // There is one log, and both rooms hear it.
+        foreach (var listener in (TestSession[])[room, _room]) listener.ExpectError("[TokenAuthenticator-Server]");
+        SendStrangers(room);
+        room.Until(() => room.Server.Do(() => NetworkServer.Connections.Count == 0));
+        Assert.InRange(room.Logged("REJECTING CONNECTION"), 1, 50);
+    }
+
+    private static List<IClientTransport> SendStrangers(TestSession room)
+    {
+        var strangers = Enumerable.Range(0, 100).Select(_ => room.NewTransport()).ToList();
+        foreach (var (number, stranger) in strangers.Index())
+        {
+            stranger.Connect("127.0.0.1", 7777);
+            stranger.Send(BytesOf(new TokenAuthenticator.AuthRequestMessage { token = $"made-up {number}" }), Channel.Unreliable);
+        }
+        room.Frames(2);
+        return strangers;
     }
 
     private static byte[] BytesOf<T>(T message) where T : struct, INetworkMessage<T>
