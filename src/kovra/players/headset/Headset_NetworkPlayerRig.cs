@@ -99,13 +99,9 @@ public sealed partial class Headset_NetworkPlayerRig : NetworkBasePlayer, IHeads
     public void ApplyWorldTeleport(Vector3 position, bool applyYaw, float yaw)
     {
         LeaveSeatByTeleport();
-        Quaternion? turned = applyYaw ? Rotation.FromAngles(0, yaw, 0) : null;
-        if (FindLocalRig() is { } rig)
-        {
-            var moved = ResolveLocalLocomotionController()?.Transform ?? rig.Transform;
-            moved.SetPose(position, turned ?? moved.WorldRotation);
-        }
-        MoveBodyAtOnce(position, turned ?? Transform.WorldRotation);
+        // The user, and not the middle of the play area, from which they may have stepped into a wall or off a platform.
+        FindLocalRig()?.StandAt(position, applyYaw ? yaw : null);
+        MoveBodyAtOnce(position, applyYaw ? Rotation.FromAngles(0, yaw, 0) : Transform.WorldRotation);
     }
 
     public override CharacterController? GetLocomotionCharacterController() =>

@@ -61,11 +61,11 @@ public sealed class Headset_PlayerRig : Behaviour
 
     public void RequestAvatarLoad(int avatarId) => _avatarLoader.Request(avatarId, Avatar, avatarRegistry);
 
-    /// <summary>Puts the user there, facing that way, wherever in the play area they are and look.</summary>
-    public void StandAt(Vector3 feet, float heading)
+    /// <summary>Puts the user there, facing that way if one is given, wherever in the play area they are and look.</summary>
+    public void StandAt(Vector3 feet, float? heading)
     {
         _solver?.SitPoint = null;
-        _area.Turn(Rotation.Difference(_area.Heading, heading));
+        if (heading is { } degrees) _area.Turn(Rotation.Difference(_area.Heading, degrees));
         _area.PlaceFeet(feet);
     }
 

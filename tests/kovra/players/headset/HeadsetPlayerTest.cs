@@ -104,7 +104,7 @@ public class HeadsetPlayerTest
         sara.PushStick(Forward);
         Assert.Equal(canWalk, sara.SeenBy(jonas).Transform.Position.Z > 2);
 
-        sara.MoveHead(sara.Eyes.Position + Vector3.UnitX);
+        sara.MoveHead(sara.Eyes.Position + Vector3.UnitX, Rotation.FromAngles(0, 60, 0));
         room.Seconds(1);
         Assert.Equal(canWalk ? 1 : 0, sara.SeenBy(jonas).Transform.Position.X, 0.3f);
         Near.Equal(sara.Eyes.Position, sara.SeenBy(jonas).head!.Position);
@@ -112,7 +112,7 @@ public class HeadsetPlayerTest
 
         sara.OnServer.ServerTeleportTo(20, 0, 20, applyYaw: true, 180);
         room.Seconds(1);
-        Near.Equal(new Vector3(20, 0, 20), sara.Rig.Transform.Position, 0.1f);
+        Near.Equal(new Vector3(20, 0, 20), sara.Rig.Feet, 0.1f);
         Near.Faces(0, 180, sara.Eyes);
         Near.Equal(sara.Eyes.Position, BodyOf(sara.SeenBy(jonas)).Eyes, 0.06f);
     }
