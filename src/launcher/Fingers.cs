@@ -47,8 +47,7 @@ public sealed class Fingers(Visitor visitor)
     /// <summary>One swipe that brings a place of the room nearer to the middle. Answers how many degrees it was off.</summary>
     public float SwipeTowards(Vector3 place)
     {
-        // What a swipe does on a slow machine; on a fast one it takes more swipes.
-        const float DegreesPerPixel = 0.4f, LongestSwipe = 120;
+        const float DegreesPerPixel = 0.2f, LongestSwipe = 120;
         const string Eyes = $"{Player}/CameraHolder/Camera";
         var way = Vector3.Normalize(place - visitor.PlaceOf(Eyes));
         var look = visitor.Do("read", new { @object = Eyes, member = "Transform.Angles" })!;

@@ -49,7 +49,7 @@ public sealed class Thumbs(TestRoom room, Person<Android_NetworkCharacterControl
     public void Turn(float pitch, float yaw)
     {
         const int Swipes = 10;
-        var degreesPerPixel = person.Player.cameraSensitivity * person.World.Clock.Delta;
+        var degreesPerPixel = person.Player.cameraSensitivity / 60;
         for (var i = 0; i < Swipes; i++) Swipe(Window * new Vector2(0.7f, 0.6f), new Vector2(yaw, -pitch) / degreesPerPixel / Swipes);
     }
 

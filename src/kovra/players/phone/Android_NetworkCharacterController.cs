@@ -12,14 +12,14 @@ public sealed partial class Android_NetworkCharacterController : FirstPersonPlay
     private const float SettlingSpeed = 2;
     private const double Never = -999;
 
-    /// <summary>Seconds. A longer frame holds a longer way of the finger already, and would count it twice.</summary>
-    private const float LongestLookFrame = 1f / 30;
+    /// <summary>So many turn the look by <see cref="cameraSensitivity"/> degrees, however many frames the finger takes.</summary>
+    private const float PixelsOfSensitivity = 60;
 
     /// <summary>Seconds that a jump waits for the ground, and that it is still allowed after the ground was left.</summary>
     public float jumpBufferTime = 0.18f;
     public float coyoteTime = 0.1f;
 
-    /// <summary>Degrees for each pixel of a finger's way, and second of the frame.</summary>
+    /// <summary>Degrees for every sixty pixels that a finger goes.</summary>
     public float cameraSensitivity = 2;
     public float minVerticalAngle = -45;
     public float maxVerticalAngle = 45;
@@ -98,7 +98,7 @@ public sealed partial class Android_NetworkCharacterController : FirstPersonPlay
     private void LookWithFingers()
     {
         if (!canRotateCamera || CameraHolder == null) return;
-        var degreesPerPixel = cameraSensitivity * Math.Min(Time.Delta, LongestLookFrame);
+        var degreesPerPixel = cameraSensitivity / PixelsOfSensitivity;
         var touches = Input.Touches;
         for (var i = 0; i < touches.Count; i++)
         {

@@ -55,6 +55,17 @@ public class PhoneWalkingTest
     }
 
     [Theory]
+    [InlineData(30)]
+    [InlineData(120)]
+    public void A_swipe_turns_the_look_as_far_at_any_frame_rate(int framesPerSecond)
+    {
+        using var room = new TestRoom(framesPerSecond: framesPerSecond);
+        var (mina, thumbs) = room.EnterPhone();
+        thumbs.Swipe(new Vector2(500, 250), new Vector2(100, 0));
+        Assert.Equal(20, mina.Player.playerCamera!.Transform.Angles.Y, 0.01f);
+    }
+
+    [Theory]
     [InlineData(true, true)]
     [InlineData(true, false)]
     [InlineData(false, true)]
