@@ -182,6 +182,19 @@ public class HoldingTest
     }
 
     [Fact]
+    public void A_notch_of_the_wheel_does_not_undo_what_a_gizmo_has_stretched_and_flattened()
+    {
+        using var room = new TestRoom(scene: () => Things.AddBox());
+        var mina = Holder.Enter(room, Desktop);
+        mina.Take();
+        mina.Box.LocalScale = new Vector3(6, 0.1f, 1);
+        mina.Person.Input.FeedKey(Key.LeftControl, true);
+        mina.Person.Input.FeedWheel(Vector2.UnitY);
+        room.Frames(2);
+        Near.Equal(new Vector3(6, 0.25f, 1.15f), mina.Box.LocalScale, 0.01f);
+    }
+
+    [Fact]
     public void Scrolling_on_the_tablet_and_deleting_a_letter_do_nothing_to_the_held_thing()
     {
         using var room = new TestRoom(scene: () => Things.AddBox());

@@ -93,7 +93,9 @@ internal sealed class DesktopHold
         var wheel = WheelScales ? Wheel * WheelToScale : 0;
         var change = (keys * Time.Delta + wheel) * _thing.scaleSpeed;
         if (change == 0) return;
-        var wanted = _thing.Transform.LocalScale + new Vector3(change);
-        _thing.Transform.LocalScale = Vector3.Clamp(wanted, new Vector3(_thing.minScale), new Vector3(_thing.maxScale));
+        var scale = _thing.Transform.LocalScale;
+        // A flat thing, or one that a gizmo has shrunk, may be past a limit already. It must not jump there.
+        var (least, most) = (Vector3.Min(scale, new Vector3(_thing.minScale)), Vector3.Max(scale, new Vector3(_thing.maxScale)));
+        _thing.Transform.LocalScale = Vector3.Clamp(scale + new Vector3(change), least, most);
     }
 }
