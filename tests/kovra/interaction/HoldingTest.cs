@@ -102,6 +102,28 @@ public class HoldingTest
         Assert.InRange(mina.Box.Position.Y, 0.09f, 0.11f);
     }
 
+    [Theory]
+    [InlineData(Desktop)]
+    [InlineData(DeviceKind.Headset)]
+    public void What_a_script_of_the_room_hides_in_a_hand_can_be_taken_by_anybody_once_it_shows_it_again(DeviceKind kind)
+    {
+        using var room = new TestRoom(scene: () => Things.AddBox());
+        var mina = Holder.Enter(room, kind);
+        var jonas = Holder.Enter(room, Desktop, "Jonas");
+        RoomPeer[] peers = [room.Server, mina.Person, jonas.Person];
+        mina.Take();
+        Show(false);
+        Show(true);
+        jonas.Take();
+        Assert.True(jonas.IsHolding && !mina.IsHolding);
+
+        void Show(bool isShown)
+        {
+            foreach (var peer in peers) peer.Do(() => peer.Box().SceneObject.ActiveSelf = isShown);
+            room.Seconds(1);
+        }
+    }
+
     [Fact]
     public void What_is_held_into_a_seat_can_still_be_let_go()
     {

@@ -16,7 +16,7 @@ public interface Windows_IGrabbable
     /// <summary>In every frame of the hold, also before the server has agreed to it.</summary>
     void OnGrabUpdate(Windows_InteractionSystem interactor);
 
-    /// <summary>The user lets go, or the server never handed the thing over.</summary>
+    /// <summary>The user lets go, a script hides the thing, or the server never handed it over.</summary>
     void OnGrabEnd(Windows_InteractionSystem interactor);
 }
 

@@ -205,6 +205,8 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
     /// <summary>An admin may delete the thing or reset the room, and somebody else may have been quicker.</summary>
     private void EndHoldIfLost()
     {
+        // A script of the room that has hidden it may show it again. It would then hang before these eyes, and nobody could take it.
+        if (activeGrabbedObject is NetworkComponent { IsClient: true, SceneObject.Active: false }) ReleaseGrab();
         if (activeGrabbedObject is Component { IsDestroyed: true } or Component { SceneObject.Active: false }) EndHold();
         if (activeGrabbedObject is not NetworkComponent { NetworkObject: { } thing }) return;
         if (thing.IsOwned) _wasHandedOver = true;
