@@ -48,6 +48,7 @@ public abstract partial class FirstPersonPlayer : NetworkBasePlayer
     private AvatarWalkAnimation? _walkAnimation;
     private Vector3 _lastWalkSamplePos;
     private bool isBodyRotating;
+    private bool _isSeated;
 
     // The order is that on the wire, so all of them stand in this one file.
     [Synced(Hook = nameof(OnTabletVisibilityChanged))] private partial bool isTabletVisible { get; set; }
@@ -73,6 +74,7 @@ public abstract partial class FirstPersonPlayer : NetworkBasePlayer
     public override void MoveOntoSeat(Transform sitPoint)
     {
         Find<CharacterController>()?.Enabled = false;
+        _isSeated = true;
         canMove = false;
         ApplyTeleport(sitPoint.Position, applyYaw: false, 0);
         Transform.WorldRotation = sitPoint.WorldRotation;
@@ -81,6 +83,8 @@ public abstract partial class FirstPersonPlayer : NetworkBasePlayer
 
     public override void MoveOffSeat(Transform? standPoint)
     {
+        _isSeated = false;
+        View360?.Disable();
         Transform.Position = (standPoint ?? Transform).Position + Vector3.UnitY * StandUpLift;
         Find<CharacterController>()?.Enabled = true;
         canMove = true;
@@ -197,6 +201,8 @@ public abstract partial class FirstPersonPlayer : NetworkBasePlayer
     {
         if (IsLocalPlayer)
         {
+            ForgetLostSeat();
+            if (_isSeated && networkSit == null) MoveOffSeat(null);
             FinalizeLocalFirstPersonPose();
             if (isTabletVisible) UpdateTabletTransform();
             TrySendLookDirection();

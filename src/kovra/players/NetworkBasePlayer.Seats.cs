@@ -47,6 +47,12 @@ public abstract partial class NetworkBasePlayer
         return true;
     }
 
+    /// <summary>Once a frame: a script of the room may take the seat away, and from one that is gone nobody could stand up.</summary>
+    protected void ForgetLostSeat()
+    {
+        if (networkSit is { IsClient: false }) networkSit = null;
+    }
+
     /// <summary>Asks for the first free seat, in a room that seats everybody who comes.</summary>
     protected void SitDownIfRoomSeatsEverybody()
     {

@@ -136,8 +136,9 @@ public sealed partial class Headset_NetworkPlayerRig : NetworkBasePlayer, IHeads
     public override void MoveOffSeat(Transform? standPoint)
     {
         // After a teleport the body stands already, and somewhere else.
-        if (localPlayer is { SitPoint: not null } rig)
+        if (localPlayer is { IsSeated: true } rig)
         {
+            View360?.Disable();
             rig.StandAt(standPoint?.Position ?? rig.Feet, rig.cameraAnchor?.Angles.Y ?? 0);
             if (!_roomAllowsWalk) MoveBodyAtOnce(rig.Feet, Transform.WorldRotation);
         }
@@ -199,6 +200,7 @@ public sealed partial class Headset_NetworkPlayerRig : NetworkBasePlayer, IHeads
     {
         _avatarLoader.LoadWhatWaits(Avatar, avatarRegistry);
         if (!IsLocalPlayer || localPlayer is not { } rig) return;
+        ForgetLostSeat();
         if (networkSit == null) MoveOffSeat(null);
         TryStandUpFromSeatKey(IsTyping);
         if (_roomAllowsWalk && PlayerRig != null)
@@ -282,7 +284,7 @@ public sealed partial class Headset_NetworkPlayerRig : NetworkBasePlayer, IHeads
     {
         UnbindTeleports();
         _tablet?.Unbind();
-        if (localPlayer is { SitPoint: not null }) MoveOffSeat(null);
+        if (localPlayer is { IsSeated: true }) MoveOffSeat(null);
     }
 
     private void OnAvatarWorn(Animator? hands)

@@ -31,6 +31,9 @@ public sealed class Headset_PlayerRig : Behaviour
     private PlayArea _area = null!;
     private BodySolver? _solver;
 
+    /// <summary>Metres that the play area was raised for a sitter, mostly less than none. Null while the user stands.</summary>
+    private float? _raisedForSeat;
+
     public Headset_PlayerRig() => _avatarLoader = new HeadsetAvatarLoader(nameof(Headset_PlayerRig), OnAvatarWorn);
 
     /// <summary>The avatar that is worn; -1 for that of the template.</summary>
@@ -39,8 +42,11 @@ public sealed class Headset_PlayerRig : Behaviour
     /// <summary>Where the body sits; null while it stands.</summary>
     public Transform? SitPoint => _solver?.SitPoint.OrNone();
 
+    /// <summary>Still true when the seat itself is gone.</summary>
+    public bool IsSeated => _raisedForSeat != null;
+
     /// <summary>The floor below the head. A sitter's play area lies below it.</summary>
-    public Vector3 Feet => _area.Feet with { Y = (SitPoint ?? playerRig ?? Transform).Position.Y };
+    public Vector3 Feet => _area.Feet with { Y = (playerRig ?? Transform).Position.Y - (_raisedForSeat ?? 0) };
 
     public static Transform? FindBoneByName(Transform? root, string boneName) => AvatarBones.FindBoneByName(root, boneName);
 
@@ -67,19 +73,25 @@ public sealed class Headset_PlayerRig : Behaviour
         _solver?.SitPoint = null;
         if (heading is { } degrees) _area.Turn(Rotation.Difference(_area.Heading, degrees));
         _area.PlaceFeet(feet);
+        _raisedForSeat = null;
     }
 
     /// <summary>The wearer may well stand on, so the play area sinks until the eyes are those of a sitter.</summary>
     public void SitAt(Transform sitPoint)
     {
         StandAt(sitPoint.Position, sitPoint.Angles.Y);
-        if (cameraAnchor != null)
-            Transform.Position += Vector3.UnitY * (sitPoint.Position.Y + SittingPose.EyeHeight - cameraAnchor.Position.Y);
+        var eyes = sitPoint.Position.Y + SittingPose.EyeHeight;
+        _raisedForSeat = eyes - (cameraAnchor?.Position.Y ?? eyes);
+        Transform.Position += Vector3.UnitY * _raisedForSeat.Value;
         _solver?.SitPoint = sitPoint;
     }
 
     /// <summary>After something else has put the play area on a floor: the body follows it again.</summary>
-    public void ForgetSeat() => _solver?.SitPoint = null;
+    public void ForgetSeat()
+    {
+        _raisedForSeat = null;
+        _solver?.SitPoint = null;
+    }
 
     /// <summary>The feet ride along with a platform, instead of walking after it.</summary>
     public void CarryFeet(Vector3 pivot, Vector3 deltaPosition, Quaternion deltaRotation) =>

@@ -162,6 +162,21 @@ public class SeatsTest
     }
 
     [Theory]
+    [InlineData(DeviceKind.Desktop)]
+    [InlineData(DeviceKind.Phone)]
+    [InlineData(DeviceKind.Headset)]
+    public void Whoever_loses_the_seat_to_a_script_of_the_room_stands_at_full_height_and_may_walk(DeviceKind device)
+    {
+        using var room = new TestRoom(scene: () => AddSeats("Window"));
+        var mina = room.Enter(device: device);
+        Sit(room, mina, "Window");
+        room.Server.Find<NetworkSit>().SceneObject.Destroy();
+        room.Seconds(1);
+        Assert.True(mina.Player.AllowsPlatformMotor);
+        Assert.Equal(1.6f, mina.Do(() => Camera.Main!.Transform.Position.Y), 0.05f);
+    }
+
+    [Theory]
     [InlineData(DeviceKind.Phone)]
     [InlineData(DeviceKind.Headset)]
     public void Whoever_types_a_text_neither_stands_up_nor_takes_out_the_tablet(DeviceKind device)
