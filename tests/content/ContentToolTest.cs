@@ -1,5 +1,7 @@
+using System.Globalization;
 using System.Text.Json.Nodes;
 using Kovra.ContentTool;
+using Kovra.ContentTool.Rooms;
 
 namespace Kovra.Tests.Content;
 
@@ -149,6 +151,19 @@ public sealed class ContentToolTest : IDisposable
         Assert.True(File.Exists(_places.Catalog));
 
         Assert.Contains("\"Stool\"", Assert.Single(new ContentBuild(_places, []).Run(fresh: false)));
+    }
+
+    /// <summary>Rooms name the objects of a model, and some of those names hold numbers.</summary>
+    [Fact]
+    public void A_model_is_the_same_where_people_write_numbers_with_a_comma()
+    {
+        var folder = Directory.CreateDirectory(_places.Output).FullName;
+        var usual = CultureInfo.CurrentCulture;
+        CultureInfo.CurrentCulture = CultureInfo.GetCultureInfo("de-DE");
+        try { new Playground().Make(folder); }
+        finally { CultureInfo.CurrentCulture = usual; }
+        Assert.Equal(File.ReadAllBytes(Path.Combine(Places.Find().Output, "packs/playground/playground.glb")),
+            File.ReadAllBytes(Path.Combine(folder, "playground.glb")));
     }
 
     private IReadOnlyList<string> Build() => new ContentBuild(_places, [_joiner]).Run(fresh: false);

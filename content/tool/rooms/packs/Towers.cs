@@ -35,7 +35,7 @@ internal static class Towers
     }
 
     /// <summary>Along x, on the deck.</summary>
-    private static Piece Rail(float length) => new($"Rail {length:0.#}")
+    private static Piece Rail(float length) => new(FormattableString.Invariant($"Rail {length:0.#}"))
     {
         { Wood, Oak, Box(length, 0.07f, 0.09f, 0.02f).At(0, 1.05f, 0) },
         { Wood, Walnut, Box(length, 0.05f, 0.05f).At(0, 0.2f, 0) },
