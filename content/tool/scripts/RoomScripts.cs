@@ -9,6 +9,9 @@ namespace Kovra.ContentTool;
 /// </summary>
 internal sealed class RoomScripts(PackFiles files)
 {
+    /// <summary>The template that runs them.</summary>
+    private const string Host = "RoomScripts";
+
     private static readonly JsonSerializerOptions Readable = new() { WriteIndented = true };
 
     private readonly PackedAsset[] _rooms = [.. files.Assets.Where(asset => asset.IsRoom)];
@@ -22,7 +25,7 @@ internal sealed class RoomScripts(PackFiles files)
             else if (ScriptCompiler.FindMistake(file, File.ReadAllText(path)) is { } mistake) yield return mistake;
         }
         foreach (var room in _rooms.Where(room => ScriptsOf(room).Any() && !HasScriptHost(room)))
-            yield return $"{room.File}: Nothing would run its scripts. Add \"- template: RoomScripts\" to its objects.";
+            yield return $"{room.File}: Nothing would run its scripts. Add \"- template: {Host}\" to its objects.";
     }
 
     /// <summary>Each file to serve, by its path below the folder of all scripts.</summary>
@@ -49,5 +52,5 @@ internal sealed class RoomScripts(PackFiles files)
         files.ByPack.Single(pack => pack.Key == room.Pack)
             .Where(file => file.File.EndsWith(".yaml", StringComparison.Ordinal))
             .Select(file => File.ReadAllText(file.Path))
-            .Any(text => text.Contains(nameof(RoomScripts)) || text.Contains(nameof(LuaEngine)));
+            .Any(text => text.Contains(Host) || text.Contains(nameof(LuaEngine)));
 }
