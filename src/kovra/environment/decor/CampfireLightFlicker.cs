@@ -11,7 +11,7 @@ public sealed class CampfireLightFlicker : Behaviour
     public float flickerAmount = 0.35f;
     public float speed = 2.2f;
 
-    /// <summary>Where it begins. Above 0 all clients see the same fire; otherwise each sees its own.</summary>
+    /// <summary>Where it begins; at 0 that is anywhere, so that several fires do not flicker in step.</summary>
     public float seed;
 
     private float _phase;

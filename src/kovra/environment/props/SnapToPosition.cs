@@ -11,7 +11,7 @@ public sealed partial class SnapToPosition : NetworkComponent, IGripListener
     /// <summary>More than a body sinks or slides while it settles.</summary>
     private const float KnockedMetres = 0.05f;
 
-    /// <summary>The share of the remaining way that it glides in a second.</summary>
+    /// <summary>How fast it glides. A frame covers this, times its seconds, of the remaining way.</summary>
     public float returnSpeed = 10;
 
     /// <summary>Seconds.</summary>
