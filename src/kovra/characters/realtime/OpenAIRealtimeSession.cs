@@ -175,9 +175,9 @@ public sealed class OpenAIRealtimeSession : IDisposable
             if (socket != _ws) return;
             // Left open, it would look connected and never answer.
             socket.Dispose();
+            Log.Error($"{LogPrefix}Receive loop error: {failure}");
             LastError = failure.Message;
             SetStatus($"Receive error: {failure.Message}");
-            Log.Error($"{LogPrefix}Receive loop error: {failure}");
         }
         _sessionReady = false;
         _reply.BrokeOff();
@@ -266,11 +266,11 @@ public sealed class OpenAIRealtimeSession : IDisposable
         var code = error.At("code").AsText() ?? "";
         // Every press of the key cancels, whether a reply runs or not.
         if (code == NothingToCancel || message.Contains(NothingToCancel, AnyCase)) return;
+        Log.Error(LogPrefix + message + (code == "" ? "" : $" ({code})"));
         _reply.Refused();
         LastError = message;
         SetStatus($"Error: {message}");
         EnqueueMain(() => Failed?.Invoke());
-        Log.Error(LogPrefix + message + (code == "" ? "" : $" ({code})"));
     }
 
     private void SetStatus(string status)
