@@ -121,19 +121,22 @@ public sealed class RealtimeTest(ScriptedStandIns service) : IClassFixture<Scrip
     {
         using var talk = new Talk(service, Talk.Host, npc =>
             (((RealtimeNpcTalker)npc).usePushToTalk, ((RealtimeNpcTalker)npc).startOnEnable) = (false, false));
-        Mute(true);
+        Mute(talk, true);
         talk.Mina.Tap(Key.F6);
         talk.Room.Await(() => talk.State == TalkState.Ready);
         talk.Room.Seconds(1);
         Assert.Empty(service.Bodies(Append));
-        Mute(false);
+        Mute(talk, false);
         talk.Room.Await(() => service.Bodies(Append).Count > 0);
+    }
 
-        void Mute(bool isMuted)
-        {
-            talk.Mina.Do(() => talk.Mina.Voice().CmdSetMute(isMuted));
-            talk.Room.Until(() => talk.Mina.Voice().IsMuted == isMuted);
-        }
+    [Fact]
+    public void Who_speaks_to_an_ear_that_is_always_open_and_then_mutes_is_answered()
+    {
+        using var talk = new Talk(service, Talk.Host, npc => ((RealtimeNpcTalker)npc).usePushToTalk = false);
+        talk.Room.Await(() => service.Bodies(Append).Count > 5);
+        Mute(talk, true);
+        talk.AwaitVoice();
     }
 
     [Fact]
@@ -216,6 +219,12 @@ public sealed class RealtimeTest(ScriptedStandIns service) : IClassFixture<Scrip
         var npc = new SceneObject("Talin").Add<RealtimeNpcTalker>();
         npc.openAiApiKey = key;
         Assert.Equal(isTried, npc.HasValidApiKey());
+    }
+
+    private static void Mute(Talk talk, bool isMuted)
+    {
+        talk.Mina.Do(() => talk.Mina.Voice().CmdSetMute(isMuted));
+        talk.Room.Until(() => talk.Mina.Voice().IsMuted == isMuted);
     }
 
     private OpenAIRealtimeSession ConnectImpatiently()

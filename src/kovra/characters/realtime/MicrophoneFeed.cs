@@ -67,10 +67,22 @@ internal sealed class MicrophoneFeed
         else if (_npc.usePushToTalk) HandlePushToTalkTurn(session);
         else
         {
-            _microphone.IsCapturing = !(_npc.muteWhileNpcSpeaks && _npc.IsNpcSpeaking) && !CharacterMicrophone.IsUserMuted;
+            var isUserMuted = CharacterMicrophone.IsUserMuted;
+            if (isUserMuted && _microphone.IsCapturing) SendPause(session);
+            _microphone.IsCapturing = !(_npc.muteWhileNpcSpeaks && _npc.IsNpcSpeaking) && !isUserMuted;
             _microphone.Pull();
             if (_microphone.IsCapturing) FlushSendChunks(session, SendChunkSamples);
         }
+    }
+
+    /// <summary>
+    /// The service answers once it has heard a pause. On a phone the microphone is open only while a finger rests on its button, so
+    /// no question would ever be answered.
+    /// </summary>
+    private void SendPause(OpenAIRealtimeSession session)
+    {
+        for (var i = 0; i < TargetRate; i++) _captureRing.Enqueue(0);
+        FlushSendChunks(session, SendChunkSamples);
     }
 
     private void HandlePushToTalkTurn(OpenAIRealtimeSession session)
