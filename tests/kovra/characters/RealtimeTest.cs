@@ -121,13 +121,16 @@ public sealed class RealtimeTest(ScriptedStandIns service) : IClassFixture<Scrip
     {
         using var talk = new Talk(service, Talk.Host, npc =>
             (((RealtimeNpcTalker)npc).usePushToTalk, ((RealtimeNpcTalker)npc).startOnEnable) = (false, false));
+        var card = talk.Mina.Find<CharacterCard>();
         Mute(talk, true);
         talk.Mina.Tap(Key.F6);
         talk.Room.Await(() => talk.State == TalkState.Ready);
         talk.Room.Seconds(1);
+        Assert.Equal("You are muted", card.button!.Text);
         Assert.Empty(service.Bodies(Append));
         Mute(talk, false);
         talk.Room.Await(() => service.Bodies(Append).Count > 0);
+        Assert.Equal("I hear all that you say here", card.button!.Text);
     }
 
     [Fact]

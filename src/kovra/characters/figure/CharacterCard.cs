@@ -21,12 +21,11 @@ public sealed class CharacterCard : FollowsLanguage
     public Button? button;
 
     private TalkingCharacter? _character;
-    private TalkState? _shownState;
-    private string? _shownAnswer;
+    private Talk? _shown;
 
     protected override void OnCreated() => _character = SceneObject.FindInParents<TalkingCharacter>();
 
-    protected override void Apply() => _shownState = null;
+    protected override void Apply() => _shown = null;
 
     protected override void Tick() => _character?.IsTalkButtonHeld = button is { IsActive: true, IsPressed: true };
 
@@ -37,7 +36,8 @@ public sealed class CharacterCard : FollowsLanguage
         sheet?.ActiveSelf = isShown;
         if (!isShown) return;
         Face(eyes);
-        if (_character.State != _shownState || _character.Answer != _shownAnswer) Show(_character);
+        var talk = new Talk(_character.State, _character.Answer, _character.IsAlwaysListening, CharacterMicrophone.IsUserMuted);
+        if (talk != _shown) Show(_character, talk);
     }
 
     /// <summary>Parallel to the view, as name tags are, and about as large in it from near and far.</summary>
@@ -51,17 +51,18 @@ public sealed class CharacterCard : FollowsLanguage
         Transform.LocalScale = new Vector3(Math.Clamp(depth / reading, SmallestScale, LargestScale));
     }
 
-    private void Show(TalkingCharacter character)
+    private void Show(TalkingCharacter character, Talk talk)
     {
-        var state = character.State;
-        _shownState = state;
-        _shownAnswer = character.Answer;
-        var showsAnswer = state is TalkState.Speaking or TalkState.Ready && _shownAnswer != "";
+        _shown = talk;
+        var state = talk.State;
+        var showsAnswer = state is TalkState.Speaking or TalkState.Ready && talk.Answer != "";
         title?.Text = Texts.Of(character.agentName);
-        words?.Text = showsAnswer ? _shownAnswer.Truncate(LongestAnswer) : Texts.Of(WordsFor(state));
+        words?.Text = showsAnswer ? talk.Answer.Truncate(LongestAnswer) : Texts.Of(WordsFor(state));
         words?.Color = state >= TalkState.TooShort ? Theme.WarmAccent : showsAnswer ? Theme.Text : Theme.QuietText;
-        button?.Text = state == TalkState.Listening ? Texts.Of("Let go to send") : HowToAsk(character);
-        button?.Interactable = state is not (TalkState.NoKey or TalkState.Offline) && !character.IsAlwaysListening;
+        button?.Text = state == TalkState.Listening ? Texts.Of("Let go to send")
+            : !talk.HearsAll ? HowToAsk(character)
+            : Texts.Of(talk.IsUserMuted ? "You are muted" : "I hear all that you say here");
+        button?.Interactable = state is not (TalkState.NoKey or TalkState.Offline) && !talk.HearsAll;
     }
 
     private static string WordsFor(TalkState state) => state switch
@@ -80,9 +81,11 @@ public sealed class CharacterCard : FollowsLanguage
 
     private static string HowToAsk(TalkingCharacter character) => DevicePlatform.Detect() switch
     {
-        _ when character.IsAlwaysListening => Texts.Of("I hear all that you say here"),
         CustomRuntimePlatform.Headset => Texts.Of("Point here and hold the trigger"),
         CustomRuntimePlatform.Android => Texts.Of("Touch here, hold and ask"),
         _ => Texts.Of("Hold {0} and ask", character.pushToTalkKey),
     };
+
+    /// <summary>All that the card depends on, besides the language.</summary>
+    private readonly record struct Talk(TalkState State, string Answer, bool HearsAll, bool IsUserMuted);
 }
