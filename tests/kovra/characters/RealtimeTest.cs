@@ -143,6 +143,22 @@ public sealed class RealtimeTest(ScriptedStandIns service) : IClassFixture<Scrip
     }
 
     [Fact]
+    public void An_ear_that_is_always_open_and_has_lost_its_service_is_opened_again_at_its_card()
+    {
+        using var talk = new Talk(service, Talk.Host, npc => ((RealtimeNpcTalker)npc).usePushToTalk = false);
+        service.Trouble(new { path = Socket, closeAfter = 5 });
+        talk.Realtime.SetVoice(RealtimeVoice.Coral, reconnectIfConnected: true);
+        talk.Room.Await(() => talk.State == TalkState.Failed);
+        talk.Room.Frames();
+
+        var card = talk.Mina.Find<CharacterCard>();
+        Assert.Equal("Hold V and ask", card.button!.Text);
+        talk.Mina.Click(card.button);
+        talk.Room.Await(() => talk.State == TalkState.Ready);
+        Assert.Equal("I hear all that you say here", card.button.Text);
+    }
+
+    [Fact]
     public void The_greeting_key_disturbs_neither_a_question_nor_its_answer()
     {
         using var talk = new Talk(service, Talk.Host);

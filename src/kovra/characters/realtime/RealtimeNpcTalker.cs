@@ -34,7 +34,7 @@ public sealed partial class RealtimeNpcTalker : TalkingCharacter, IDebugPanel
     [NotInScenes] public AgentMemory Memory { get; }
     [NotInScenes] public override string Answer => _session?.LastAssistantTranscript ?? "";
 
-    [NotInScenes] public override bool IsAlwaysListening => !usePushToTalk;
+    [NotInScenes] public override bool IsAlwaysListening => !usePushToTalk && !HasLostService;
 
     [NotInScenes]
     public override TalkState State => _session switch
@@ -50,6 +50,9 @@ public sealed partial class RealtimeNpcTalker : TalkingCharacter, IDebugPanel
 
     internal OpenAIRealtimeSession? Session => _session;
     internal MicrophoneFeed Feed { get; }
+
+    /// <summary>It hears nothing any more, until somebody asks it or connects it.</summary>
+    private bool HasLostService => Outcome == TalkState.Failed && _session is { IsSessionReady: false };
 
     public static string VoiceToApiId(RealtimeVoice voice) => voice.ToString().ToLowerInvariant();
 
@@ -148,7 +151,7 @@ public sealed partial class RealtimeNpcTalker : TalkingCharacter, IDebugPanel
         _playback.ApplySpatialAndReverb();
         var isHeld = IsTalkHeld;
         // A phone and a headset have no connect key: whoever asks again after a failure gets a new connection.
-        var asksAgain = isHeld && !_wasTalkHeld && Outcome == TalkState.Failed && _session is { IsSessionReady: false };
+        var asksAgain = isHeld && !_wasTalkHeld && HasLostService;
         _wasTalkHeld = isHeld;
         if (WentDown(connectKey)) ToggleConnection();
         else if (asksAgain) _ = ConnectAsync();
