@@ -49,7 +49,7 @@ public sealed class BallObstacle : Behaviour
 
     protected override void FixedTick()
     {
-        if (!_sphere.Exists()) return;
+        if (!_sphere.IsActive) return;
         var (center, radius) = (Transform.ToWorldPoint(_sphere.Center), _sphere.Radius * LargestScale);
         if (!ObstaclePhysicsQuery.IsNearLocalPlayer(center, radius + ObstaclePhysicsQuery.OverlapCullDistance)) return;
         if (!ObstaclePhysicsQuery.ShouldRunOverlapStep(InstanceId)) return;

@@ -28,7 +28,8 @@ public sealed partial class ObstacleKnockback
     /// </summary>
     internal static int OverlapAround(Collider part, float skin)
     {
-        if (!GetLocalExtents(part, out var center, out var extents)) return 0;
+        // The parts are found once, and a room may switch some of them on and off.
+        if (!part.IsActive || !GetLocalExtents(part, out var center, out var extents)) return 0;
         var place = part.Transform;
         var size = Vector3.Abs(extents * place.WorldScale) + new Vector3(skin);
         return ObstaclePhysicsQuery.OverlapBox(place.ToWorldPoint(center), size, place.WorldRotation);

@@ -97,6 +97,21 @@ public class ThrowTest
         Assert.True(mina.Position.X > Place.X + 1);
     }
 
+    [Theory]
+    [InlineData("Block")]
+    [InlineData("Hammer")]
+    [InlineData("Ball")]
+    [InlineData("Spinner")]
+    public void What_is_switched_off_pushes_nobody(string kind)
+    {
+        using var room = new TestRoom(() => Add(kind));
+        var mina = room.EnterDesktop();
+        mina.Do(() => mina.Find<Collider>(kind).Enabled = false);
+        var place = Place + Vector3.UnitX * 0.6f;
+        mina.Put(place);
+        Near.Equal(place, mina.Position);
+    }
+
     [Fact]
     public void Nobody_is_pushed_through_a_wall()
     {
