@@ -27,6 +27,24 @@ public sealed class StartAndEndTest
     }
 
     [Fact]
+    public void A_client_that_is_given_no_data_folder_uses_the_one_of_its_user()
+    {
+        Assert.SkipUnless(OperatingSystem.IsLinux(), "Elsewhere a test cannot choose the folder of the user.");
+        var home = Directory.CreateTempSubdirectory("kovra-home-");
+        try
+        {
+            using var client = new PilotedProgram("client",
+                settings: [("KOVRA_DATA_FOLDER", ""), ("XDG_DATA_HOME", home.FullName), ("KOVRA_SCENE", "Benchmark")]);
+            // Without a data folder, the load test would not know where its reports go.
+            Assert.Equal("http://127.0.0.1:8200/api/v1/benchmark/results/", (string?)client.Do("read",
+                new { @object = "Manager", component = "NetworkRoomLoadTestRunner", member = "benchmarkApiUrl" }));
+            Assert.Equal(0, client.Quit());
+            Assert.True(File.Exists(Path.Combine(home.FullName, "Kovra", "client", "in-use")));
+        }
+        finally { home.Delete(recursive: true); }
+    }
+
+    [Fact]
     public void Without_a_display_the_client_says_so_and_ends()
     {
         Assert.SkipUnless(OperatingSystem.IsLinux(), "Other systems always have a display.");

@@ -14,12 +14,9 @@ public static class Launch
     {
         var answers = settings.Pilot ? TakeStandardOutput() : null;
 
+        if (settings.DataFolder == "") settings = settings with { DataFolder = DataFolder.DefaultFor(program) };
         using var world = new World(settings);
-        try
-        {
-            var folder = settings.DataFolder != "" ? settings.DataFolder : DataFolder.DefaultFor(program);
-            Log.KeepIn(world.Service(_ => DataFolder.Open(folder)).Path);
-        }
+        try { Log.KeepIn(world.Data.Path); }
         catch (IOException failure)
         {
             Log.Error(failure.Message);
