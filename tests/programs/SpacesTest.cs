@@ -77,6 +77,16 @@ public sealed class SpacesTest
         Assert.Contains("Did you mean \"rooms/atrium\"?", Assert.Throws<LaunchException>(rooms.OfSpace(1).Open).Message);
     }
 
+    [Fact]
+    public void A_server_whose_log_cannot_be_written_says_so_too()
+    {
+        var folder = Path.Combine(Programs.BuildFolder, "results", "no-log");
+        Directory.CreateDirectory(Path.Combine(folder, "space-1-atrium.log"));
+        using var rooms = new RoomServers(folder, new Dictionary<string, string>());
+        rooms.Answer("""{"name": "space-1", "scene": "rooms/atrium", "capacity": 10}""");
+        Assert.Contains("space-1-atrium.log", Assert.Throws<LaunchException>(rooms.OfSpace(1).Open).Message);
+    }
+
     private static async Task<int> AddSpace(Servers servers, int capacity)
     {
         using var backend = new HttpClient { BaseAddress = new Uri($"{servers.Addresses["KOVRA_BACKEND"]}/api/v1/") };

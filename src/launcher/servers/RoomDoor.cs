@@ -83,7 +83,8 @@ public sealed class RoomDoor : IDisposable
                 await Task.Factory.StartNew(Serve, TaskCreationOptions.LongRunning);
             }
             catch (OperationCanceledException) { /* The launcher ends. */ }
-            catch (Exception failure) when (failure is LaunchException or SocketException or IOException)
+            // Of whatever kind: without this loop nobody would get into the room any more.
+            catch (Exception failure)
             {
                 // One that ran and has ended starts again when its guests knock, and whoever waits in Open is told there.
                 if (!IsOpen && _awaited != _opened.Task)
