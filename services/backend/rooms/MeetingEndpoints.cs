@@ -26,8 +26,8 @@ public sealed class MeetingEndpoints(Meetings meetings, Spaces spaces, People pe
                 : Answer.NotFound("This meeting of yours"));
         members.MapGet("getServerDatetime", () =>
         {
-            var now = DateTime.UtcNow;
-            return Answer.Data(new { date = now.ToString("yyyy-MM-dd"), time = now.ToString("HH:mm:ss"), datetime = Meetings.Write(now) });
+            var now = Meetings.Write(DateTime.UtcNow); // As in 2026-06-28T14:30:00Z
+            return Answer.Data(new { date = now[..10], time = now[11..19], datetime = now });
         });
     }
 
