@@ -37,9 +37,6 @@ public sealed class NetworkConnection
     /// <summary>The object that stands for the person, if there is one.</summary>
     public NetworkObject? Player { get => field.OrNone(); internal set; }
 
-    /// <summary>What this client may command and move, its player included.</summary>
-    public IReadOnlyCollection<NetworkObject> Owned => OwnedObjects;
-
     public ConnectionQuality Quality => IsOpen ? Transport.QualityOf(Number) : default;
 
     public void Send<T>(T message, Channel channel = Channel.Reliable) where T : struct, INetworkMessage<T>
@@ -72,6 +69,8 @@ public sealed class NetworkConnection
 
     /// <summary>Of this tick.</summary>
     internal Viewpoint View { get; set; }
+
+    /// <summary>What this client may command and move, its player included.</summary>
     internal HashSet<NetworkObject> OwnedObjects { get; } = [];
     internal OwnMessages Messages { get; } = new();
     internal Inbox Inbox { get; }

@@ -8,8 +8,6 @@ sealed class Stretches
     public int Count { get; private set; }
     public (long Start, long End) this[int index] => _items[index];
 
-    public void Clear() => Count = 0;
-
     public void Add(long start, long end)
     {
         if (start >= end) return;
