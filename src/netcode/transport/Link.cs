@@ -147,7 +147,7 @@ sealed class Link : IDisposable
 
     public bool HasClosed(double now) => _closingAt <= now && (_reliableOut.Waiting == 0 || now - _closingAt > LongestClosing);
 
-    public bool IsSilent(double now) => now - _heardAt > LongestSilence;
+    public bool IsSilent(double now, double patience = LongestSilence) => now - _heardAt > patience;
 
     public void Flush(double now, PacketTrain train)
     {

@@ -176,7 +176,9 @@ public sealed class ServerTransport : IServerTransport
     private void EndIfOver(int index, double now)
     {
         var link = _links[index];
-        var reason = link.End ?? (link.IsSilent(now) ? DisconnectReason.NothingHeard : null);
+        // Between our welcome and its first packet a client may be busy, as with the first frames of a room.
+        var patience = link.Number == 0 ? Cookies.LongestFresh : Link.LongestSilence;
+        var reason = link.End ?? (link.IsSilent(now, patience) ? DisconnectReason.NothingHeard : null);
         if (reason != null || link.HasClosed(now)) End(index, reason ?? DisconnectReason.ClosedByUs);
     }
 

@@ -120,13 +120,16 @@ public sealed class ConnectionTest : IDisposable
         Assert.Equal(["mina Unreachable"], _seen);
     }
 
-    [Fact]
-    public void Who_stalls_while_connecting_does_not_blame_the_server()
+    [Theory]
+    [InlineData(1)]
+    [InlineData(2)]
+    [InlineData(3)]
+    public void Who_stalls_while_connecting_does_not_blame_the_server(int framesBefore)
     {
         Server();
         var client = Client("mina");
         client.Connect("127.0.0.1", 7777);
-        _network.Step();
+        for (var i = 0; i < framesBefore; i++) _network.Step();
         _network.Busy = client;
         _network.Step(6);
         _network.Busy = null;
