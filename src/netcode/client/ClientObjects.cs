@@ -134,6 +134,8 @@ internal sealed class ClientObjects(ClientSession session)
                     + "They may have loaded different scenes.");
                 return null;
             }
+            // By a script of the room, which may do so on this client alone.
+            if (thing.IsDestroyed) return null;
         }
         thing.Transform.SetPose(message.Position, message.Rotation);
         thing.Transform.LocalScale = message.Scale;

@@ -54,6 +54,25 @@ public sealed class InterestTest
     }
 
     [Fact]
+    public void What_a_client_has_destroyed_for_itself_does_not_come_back_into_its_view()
+    {
+        using var room = new TestPeers(clients: 1, prepareManager: static place => place.Add<ByName>(), scene: static () =>
+        {
+            var thing = new SceneObject("Lamp");
+            thing.Add<NetworkObject>();
+            thing.Add<Lamp>();
+        });
+        var lamp = room.Server.Do(() => Search.First<Lamp>()!);
+        room.Clients[0].Do(() => Search.First<Lamp>()!.SceneObject.Destroy());
+        foreach (var name in (string[])["Hidden", "Lamp"])
+        {
+            Rename(room, lamp, name);
+            room.Frames(2);
+        }
+        Assert.All(room.Clients[0].Do(() => NetworkClient.Spawned.Values.ToArray()), static thing => Assert.False(thing.IsDestroyed));
+    }
+
+    [Fact]
     public void An_owner_sees_what_is_in_its_hands_whatever_the_rules_say()
     {
         using var room = new TestPeers(clients: 2, prepareManager: static place => place.Add<ByName>());
