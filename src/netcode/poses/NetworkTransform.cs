@@ -166,6 +166,8 @@ public sealed class NetworkTransform : NetworkComponent
     internal void ChangeSource()
     {
         _buffer.Clear();
+        // It may have been moved here until now: then the pose that was shown last is news when it comes again.
+        _shown = Read();
         (_awaitsJump, _heardAt) = (false, 0);
         _moves!.IsUnsettled = IsSource;
         if (IsSource) Stir();

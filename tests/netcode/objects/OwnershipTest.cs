@@ -1,5 +1,7 @@
+using System.Numerics;
 using Kovra.Engine;
 using Kovra.Netcode;
+using Kovra.Tests.Transport;
 
 namespace Kovra.Tests.Netcode.Objects;
 
@@ -34,6 +36,23 @@ public sealed class OwnershipTest
         Assert.True(lamp.IsServer);
         Assert.Single(room.Server.Do(() => NetworkServer.Spawned.Values.Where(static thing => thing.SceneObject.Find<Guest>() != null)));
         Assert.Contains("connection 2 left 1", room.Server.Manager.Notices);
+    }
+
+    [Fact]
+    public void What_is_taken_out_of_a_moving_hand_ends_in_one_place_for_all()
+    {
+        using var network = new TestNetwork { Weather = new LinkWeather(0, TimeSpan.FromMilliseconds(150)) };
+        using var room = new TestPeers(clients: 2, network: network);
+        room.Seconds(1);
+        var lamp = SpawnLamp(room, room.Server.Do(() => NetworkServer.Connections[0]));
+        room.Seconds(1);
+        var held = room.Clients[0].Copy(lamp)!;
+
+        room.Clients[0].Do(() => held.Transform.Position = Vector3.UnitX);
+        room.Server.Do(() => lamp.NetworkObject!.TakeBack()); // The move is still on its way.
+        room.Seconds(2);
+        Assert.Equal([Vector3.Zero, Vector3.Zero, Vector3.Zero],
+            room.Clients.Select(client => client.Copy(lamp)!.Transform.Position).Prepend(lamp.Transform.Position));
     }
 
     [Fact]
