@@ -15,6 +15,7 @@ public sealed class TestNetwork : TimeProvider, IDisposable
     private readonly List<Timer> _timers = [];
     private readonly Random _random = new(1);
     private Port? _lastPort;
+    private int _portsOpened;
     private long _now = TimeSpan.TicksPerDay;
 
     public override long TimestampFrequency => TimeSpan.TicksPerSecond;
@@ -94,7 +95,7 @@ public sealed class TestNetwork : TimeProvider, IDisposable
 
     internal IDatagramPort Open(IPAddress? address, ushort number)
     {
-        var port = new Port(this, new IPEndPoint(address ?? IPAddress.Loopback, number != 0 ? number : 50_000 + _ports.Count));
+        var port = new Port(this, new IPEndPoint(address ?? IPAddress.Loopback, number != 0 ? number : 50_000 + _portsOpened++));
         _ports[port.Address.Port] = port;
         _lastPort = port;
         return Weather == default ? port : new WeatherPort(port, Weather, this, _random);
