@@ -95,7 +95,8 @@ public sealed class TestNetwork : TimeProvider, IDisposable
 
     internal IDatagramPort Open(IPAddress? address, ushort number)
     {
-        var port = new Port(this, new IPEndPoint(address ?? IPAddress.Loopback, number != 0 ? number : 50_000 + _portsOpened++));
+        var port = new Port(this, new IPEndPoint(address ?? IPAddress.Loopback, number != 0 ? number : 50_000 + _portsOpened));
+        _portsOpened++;
         _ports[port.Address.Port] = port;
         _lastPort = port;
         return Weather == default ? port : new WeatherPort(port, Weather, this, _random);
