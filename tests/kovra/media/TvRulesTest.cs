@@ -71,8 +71,10 @@ public sealed class TvRulesTest
         }
     }
 
-    [Fact]
-    public void A_page_that_the_caster_turns_in_another_realm_is_on_the_screen_when_they_are_back()
+    [Theory]
+    [InlineData("Next", 1)]
+    [InlineData("Cast", -1)]
+    public void What_the_caster_does_to_slides_in_another_realm_reaches_the_screen_when_they_are_back(string button, int page)
     {
         using var place = new TabletRoom("Garden");
         var (room, mina) = (place.Room, place.Enter());
@@ -84,32 +86,42 @@ public sealed class TvRulesTest
 
         mina.Player.ApplyTeleport(new Vector3(-11, 0.05f, -2), false, 0);
         room.Seconds(1);
-        mina.Press("Next");
+        mina.Press(button);
+        PutAwayTablet(mina);
         room.Seconds(1);
         Assert.Equal(0, jonas.Pdf().ShownPage);
 
         mina.Player.ApplyTeleport(outside, false, 0);
-        room.Await(() => jonas.Pdf().ShownPage == 1);
+        room.Await(() => jonas.Pdf().ShownPage == page);
     }
 
-    [Fact]
-    public void A_film_that_the_caster_pauses_in_another_realm_stops_when_they_are_back()
+    [Theory]
+    [InlineData("Play", true)]
+    [InlineData("Cast", true)]
+    [InlineData("Clear", false)]
+    public void What_the_caster_does_to_a_film_in_another_realm_reaches_the_screen_when_they_are_back(string button, bool staysOn)
     {
         using var place = new TabletRoom("Garden");
         var (room, mina) = (place.Room, place.Enter());
-        var film = place.OpenVideo(mina);
+        var tv = room.Server.Video();
+        place.OpenVideo(mina);
         mina.Press("Cast");
-        room.Until(() => room.Server.Video().isPlaying);
+        room.Until(() => tv.isPlaying);
         var outside = mina.Position;
 
         mina.Player.ApplyTeleport(new Vector3(-11, 0.05f, -2), false, 0);
         room.Seconds(1);
-        mina.Press("Play");
+        mina.Press(button);
+        PutAwayTablet(mina);
         room.Seconds(1);
-        Assert.True(!film.IsPlaying && room.Server.Video().isPlaying);
+        Assert.True(tv.isPlaying);
 
         mina.Player.ApplyTeleport(outside, false, 0);
-        room.Until(() => !room.Server.Video().isPlaying);
+        room.Until(() => !tv.isPlaying, mostSeconds: 1);
+        Assert.Equal(staysOn, tv.videoUrl != "");
+        mina.TakeOutTablet();
+        room.Seconds(1);
+        Assert.Equal(staysOn, room.Server.Do(tv.GetCurrentPlaybackTime) > 0.5);
     }
 
     [Fact]
@@ -141,4 +153,7 @@ public sealed class TvRulesTest
         static (string Sky, float Sun, Color Fill) LightOf(RoomPeer peer) =>
             (peer.Find<Atmosphere>().Sky!.Name, peer.Find<Light>("Sun").Intensity, peer.Find<Atmosphere>().FillLight);
     }
+
+    /// <summary>As people do before they walk on.</summary>
+    private static void PutAwayTablet(Person person) => person.TakeOutTablet();
 }

@@ -36,6 +36,8 @@ public sealed partial class NetworkPdfController : TvController
     [NotInScenes, ClosedToScripts] public Picture? SharedTexture { get; private set; }
     [NotInScenes] public int ShownPage { get; private set; } = -1;
 
+    internal override string? Address => pdfUrl;
+
     protected override (TextureImage?, TextureImage?, Renderer?) Displays => (tvScreen, secondScreen, tvRenderer);
 
     [ClosedToScripts, Command(FromAnyone = true)] public partial void CmdSetPdf(string? url, int pageCount);

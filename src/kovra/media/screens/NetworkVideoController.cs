@@ -45,6 +45,8 @@ public sealed partial class NetworkVideoController : TvController
     /// <summary>This client casts, and so ignores corrections.</summary>
     [NotInScenes, ClosedToScripts] public bool IsControllingUser { get; set; }
 
+    internal override string? Address => videoUrl;
+
     protected override (TextureImage?, TextureImage?, Renderer?) Displays => (targetImage, null, targetRenderer);
 
     private VideoPlayer? PreparedPlayer => CanApplyLocalPlayback && videoPlayer is { IsPrepared: true } ? videoPlayer : null;

@@ -17,8 +17,15 @@ public abstract class TvController : NetworkComponent, IRoomTvRealm
 
     private readonly GuestAllowance _casts = new(CastsAtOnce, 1.0 / SecondsPerCast);
     private Texture? _shown;
+    private Action? _missedCommand;
 
     public int TvRealmId => tvRealmId;
+
+    /// <summary>Of what it shows.</summary>
+    internal abstract string? Address { get; }
+
+    /// <summary>On a client: something waits here until its user is back from another realm.</summary>
+    internal bool HasMissedCommand => _missedCommand != null;
 
     protected bool CanApplyLocalPlayback => IsClient && IsActive && RoomTvCastHelper.LocalPlayerCanViewTv(tvRealmId);
     protected bool SenderCanControl => RoomTvCastHelper.ConnectionCanControlTv(Sender, tvRealmId);
@@ -30,6 +37,24 @@ public abstract class TvController : NetworkComponent, IRoomTvRealm
 
     /// <summary>On the server: stops what is shown.</summary>
     public abstract void ServerReset();
+
+    /// <summary>
+    /// For whoever casts: now or, since nobody reaches a TV from another realm, when they are back. Of what they say meanwhile the
+    /// last counts, unless the TV has been given something else.
+    /// </summary>
+    internal void TellWhenInReach(Action command)
+    {
+        if (IsClient)
+        {
+            command();
+            return;
+        }
+        var address = Address;
+        _missedCommand = () =>
+        {
+            if (Address == address) command();
+        };
+    }
 
     /// <summary>Also frees all that was fetched.</summary>
     protected abstract void ClearLocalDisplay();
@@ -100,6 +125,8 @@ public abstract class TvController : NetworkComponent, IRoomTvRealm
         RefreshRealmVisibility();
         RoomTvCastHelper.InvalidateCache();
         RoomTvCastHelper.CastAvailabilityChanged.Invoke();
+        _missedCommand?.Invoke();
+        _missedCommand = null;
     }
 
     protected override void OnStopClient()

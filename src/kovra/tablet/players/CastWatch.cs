@@ -21,11 +21,11 @@ internal sealed class CastWatch
     }
 
     /// <summary>Ask in every frame.</summary>
-    public bool HasEnded<T>(List<T> tvs, Func<T, string?> addressOn) where T : TvController
+    public bool HasEnded<T>(List<T> tvs) where T : TvController
     {
         foreach (var tv in tvs)
         {
-            if (!tv.Exists() || addressOn(tv) != _address) continue;
+            if (!tv.Exists() || tv.Address != _address) continue;
             _answerDue = 0;
             return false;
         }

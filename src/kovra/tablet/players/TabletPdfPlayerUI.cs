@@ -24,7 +24,6 @@ public sealed class TabletPdfPlayerUI : Behaviour
     private Task<ReadResult<PdfPage>>? _drawing;
     private Picture? currentPageTex;
     private int _askedPage = -1;
-    private bool _isPageTold = true;
 
     /// <summary>From 0. Its picture follows a moment later.</summary>
     [NotInScenes] public int currentPage { get; private set; }
@@ -77,7 +76,12 @@ public sealed class TabletPdfPlayerUI : Behaviour
         Broadcast(tv => tv.CmdSetPage(currentPage));
     }
 
-    public void RefreshCastButton() => RoomTvCastHelper.ApplyCastButtonState(castButton, forVideo: false);
+    public void RefreshCastButton()
+    {
+        RoomTvCastHelper.ApplyCastButtonState(castButton, forVideo: false);
+        // Or nobody could stop a cast from a realm without a TV.
+        if (isCasting) castButton?.Interactable = true;
+    }
 
     protected override void OnCreated()
     {
@@ -102,8 +106,7 @@ public sealed class TabletPdfPlayerUI : Behaviour
 
     protected override void Tick()
     {
-        if (isCasting && _castWatch.HasEnded(_castingControllers, static tv => tv.pdfUrl)) ForgetCast();
-        TellPage();
+        if (isCasting && _castWatch.HasEnded(_castingControllers)) ForgetCast();
         if (_drawing is { IsCompleted: true }) TakeDrawnPage(_drawing.Result);
         // One page at a time, and then whichever is wanted by now.
         if (_drawing != null || _askedPage == currentPage || pdfDocument is not { } document) return;
@@ -184,16 +187,8 @@ public sealed class TabletPdfPlayerUI : Behaviour
     private void TurnTo(int pageIndex)
     {
         ShowPage(pageIndex);
-        _isPageTold = !isCasting;
-        TellPage();
-    }
-
-    /// <summary>The TVs are out of reach from another realm. They hear of the page when the user is back.</summary>
-    private void TellPage()
-    {
-        if (_isPageTold || !_castingControllers.Exists(static tv => tv.OrNone() is { IsClient: true })) return;
-        _isPageTold = true;
-        Broadcast(tv => tv.CmdSetPage(currentPage));
+        var page = currentPage;
+        Broadcast(tv => tv.CmdSetPage(page));
     }
 
     private void ShowPage(int pageIndex)
@@ -224,16 +219,15 @@ public sealed class TabletPdfPlayerUI : Behaviour
 
     private void Broadcast(Action<NetworkPdfController> command)
     {
-        foreach (var tv in _castingControllers)
-            if (tv.OrNone() is { IsClient: true }) command(tv);
+        foreach (var tv in _castingControllers) tv.OrNone()?.TellWhenInReach(() => command(tv));
     }
 
     /// <summary>The TVs are not told, and go on showing what they have.</summary>
     private void ForgetCast()
     {
         isCasting = false;
-        _isPageTold = true;
         _castingControllers.Clear();
         TabletCastButton.Show(castButton, false, normalColor);
+        RefreshCastButton();
     }
 }

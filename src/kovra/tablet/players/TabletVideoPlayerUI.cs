@@ -1,4 +1,5 @@
 using Kovra.Engine;
+using Kovra.Netcode;
 using Kovra.Network;
 
 namespace Kovra.UI;
@@ -26,9 +27,6 @@ public sealed class TabletVideoPlayerUI : VideoPanel
     private double _savedTime;
     private bool _wasPlaying;
 
-    /// <summary>The TVs are out of reach from another realm. They hear of everything when the user is back.</summary>
-    private bool _areScreensBehind;
-
     [NotInScenes] public bool IsCasting => _networkControllers.Count > 0;
 
     public void OpenVideo(string? url, string? title)
@@ -41,10 +39,14 @@ public sealed class TabletVideoPlayerUI : VideoPanel
         titleText?.Text = title ?? "";
         volumeSlider?.SetQuietly(Audio.Volume);
         PrepareCurrent();
-        RefreshCastButton();
     }
 
-    public void RefreshCastButton() => RoomTvCastHelper.ApplyCastButtonState(castButton, forVideo: true);
+    public void RefreshCastButton()
+    {
+        RoomTvCastHelper.ApplyCastButtonState(castButton, forVideo: true);
+        // Or nobody could stop a cast from a realm without a TV.
+        if (IsCasting) castButton?.Interactable = true;
+    }
 
     protected override string TimeText(double seconds) => $"{(int)seconds / 60 % 60:D2}:{(int)seconds % 60:D2}";
 
@@ -72,8 +74,7 @@ public sealed class TabletVideoPlayerUI : VideoPanel
     protected override void Tick()
     {
         base.Tick();
-        if (IsCasting && _castWatch.HasEnded(_networkControllers, static tv => tv.videoUrl)) OnScreensTaken();
-        if (_areScreensBehind && _networkControllers.Exists(IsInReach)) TellScreens();
+        if (IsCasting && _castWatch.HasEnded(_networkControllers)) OnScreensTaken();
     }
 
     protected override void OnDisabled()
@@ -95,7 +96,7 @@ public sealed class TabletVideoPlayerUI : VideoPanel
     protected override void OnVideoPrepared()
     {
         // The TVs have played on while the tablet was away.
-        if (_networkControllers.Find(tv => tv.Exists()) is { } leader)
+        if (_networkControllers.Find(static tv => tv.OrNone() is { HasMissedCommand: false }) is { } leader)
         {
             _savedTime = leader.GetCurrentPlaybackTime();
             _wasPlaying = leader.isPlaying;
@@ -108,7 +109,7 @@ public sealed class TabletVideoPlayerUI : VideoPanel
     protected override void OnPlayToggled()
     {
         if (Player.IsPlaying) OnSought();
-        Broadcast(SendPlayOrPause);
+        Broadcast(tv => SendPlayOrPause(tv, Player.IsPlaying));
     }
 
     protected override void OnSought() => Broadcast(tv => tv.CmdSeek((float)Player.Time));
@@ -154,21 +155,13 @@ public sealed class TabletVideoPlayerUI : VideoPanel
         spawner.SpawnVideo(_currentUrl, _currentTitle, null, Player.Length);
         _networkControllers.AddRange(RoomTvCastHelper.GetVideoControllersForLocalPlayer());
         _castWatch.Begin(_currentUrl!);
-        TellScreens();
+        foreach (var tv in _networkControllers) WholeState(tv)();
         ShowCast();
-    }
-
-    private void TellScreens()
-    {
-        _areScreensBehind = false;
-        Broadcast(SendPlayOrPause);
-        OnSought();
-        OnVolumeChanged(volumeSlider?.Value ?? Audio.Volume);
     }
 
     private void StopCast(Action<NetworkVideoController> lastCommand)
     {
-        Broadcast(lastCommand);
+        foreach (var tv in _networkControllers) tv.OrNone()?.TellWhenInReach(() => lastCommand(tv));
         ReleaseScreens();
         ShowCast();
     }
@@ -186,7 +179,6 @@ public sealed class TabletVideoPlayerUI : VideoPanel
     {
         foreach (var tv in _networkControllers) tv.IsControllingUser = false;
         _networkControllers.Clear();
-        _areScreensBehind = false;
     }
 
     private void ShowCast()
@@ -194,20 +186,31 @@ public sealed class TabletVideoPlayerUI : VideoPanel
         Audio.Mute = IsCasting;
         castActiveIndicator?.ActiveSelf = IsCasting;
         TabletCastButton.Show(castButton, IsCasting, IsCasting ? castingColor : normalColor);
+        RefreshCastButton();
     }
 
-    private void SendPlayOrPause(NetworkVideoController tv)
+    private static void SendPlayOrPause(NetworkVideoController tv, bool isPlaying)
     {
-        if (Player.IsPlaying) tv.CmdPlay();
+        if (isPlaying) tv.CmdPlay();
         else tv.CmdPause();
     }
 
-    private static bool IsInReach(NetworkVideoController tv) => tv.OrNone() is { IsClient: true };
-
+    /// <summary>A TV that is out of reach may miss several, and so is later brought to where the tablet is now.</summary>
     private void Broadcast(Action<NetworkVideoController> command)
     {
-        _areScreensBehind |= IsCasting && !_networkControllers.Exists(IsInReach);
         foreach (var tv in _networkControllers)
-            if (IsInReach(tv)) command(tv);
+            tv.OrNone()?.TellWhenInReach(tv.IsClient ? () => command(tv) : WholeState(tv));
+    }
+
+    private Action WholeState(NetworkVideoController tv)
+    {
+        var (isPlaying, position) = Player.IsPrepared ? (Player.IsPlaying, Player.Time) : (_wasPlaying, _savedTime);
+        var (shownAt, volume) = (NetworkClock.Now, volumeSlider?.Value ?? Audio.Volume);
+        return () =>
+        {
+            SendPlayOrPause(tv, isPlaying);
+            tv.CmdSeek((float)(isPlaying ? position + NetworkClock.Now - shownAt : position));
+            tv.CmdSetVolume(volume);
+        };
     }
 }
