@@ -124,6 +124,16 @@ public sealed class TabletPlayersTest : IDisposable
         Assert.True(_mina.IsClear());
     }
 
+    [Fact]
+    public void A_video_that_is_cast_while_it_still_loads_comes_to_the_screen()
+    {
+        _place.Open(_mina, "Balloons.mp4");
+        _mina.Press("Cast");
+        Assert.False(_mina.Find<VideoPlayer>("Video").IsPrepared);
+        Room.Await(() => Room.Server.Video().isPlaying);
+        Assert.Equal(8, Room.Server.Video().serverVideoDuration, 0.1);
+    }
+
     [Theory]
     [InlineData(false)]
     [InlineData(true)]

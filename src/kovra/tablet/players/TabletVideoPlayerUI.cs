@@ -25,7 +25,7 @@ public sealed class TabletVideoPlayerUI : VideoPanel
     private readonly CastWatch _castWatch = new();
     private string? _currentUrl, _currentTitle;
     private double _savedTime;
-    private bool _wasPlaying;
+    private bool _wasPlaying, _castsWhenPrepared;
 
     [NotInScenes] public bool IsCasting => _networkControllers.Count > 0;
 
@@ -104,6 +104,7 @@ public sealed class TabletVideoPlayerUI : VideoPanel
         if (_savedTime > 0) Player.Time = _savedTime;
         _savedTime = 0;
         if (_wasPlaying) Player.Play();
+        if (_castsWhenPrepared) OnCastClicked();
     }
 
     protected override void OnPlayToggled()
@@ -126,6 +127,7 @@ public sealed class TabletVideoPlayerUI : VideoPanel
         emptyPanel?.ActiveSelf = !hasVideo;
         foreach (var control in videoControls) control.ActiveSelf = hasVideo;
         Player.Url = _currentUrl ?? "";
+        _castsWhenPrepared = false;
         if (hasVideo) BeginPreparing();
     }
 
@@ -141,6 +143,7 @@ public sealed class TabletVideoPlayerUI : VideoPanel
         }
         // Before that its length is unknown, and the server would never find its end.
         else if (Player.IsPrepared) StartCast();
+        else _castsWhenPrepared = true;
     }
 
     private void StartCast()
