@@ -138,6 +138,22 @@ public sealed class TabletAppsTest
     }
 
     [Fact]
+    public void A_note_that_the_room_refuses_does_not_have_to_be_written_again()
+    {
+        using var place = new TabletRoom();
+        var mina = place.Enter();
+        mina.OpenApp("Notes");
+        mina.Do(() =>
+        {
+            for (var i = 0; i < NetworkNoteSpawner.NotesAtOnce; i++) NetworkNoteSpawner.Instance!.SpawnNote("One of many", Color.White);
+            mina.OnTablet<TextField>("NoteText").Text = "All that was said today";
+        });
+        mina.Press("AddNote");
+        place.Room.Until(() => mina.Reads("Try again in a few seconds"));
+        Assert.Equal("All that was said today", mina.OnTablet<TextField>("NoteText").Text);
+    }
+
+    [Fact]
     public void Sky_buttons_keep_the_places_of_their_themes_and_follow_the_choice_of_somebody_else()
     {
         using var place = new TabletRoom(scene: () =>

@@ -22,6 +22,7 @@ public sealed class TabletNotesApp : Behaviour
 
     private readonly Listening _listening = new();
     private Color currentColor;
+    private string _sentText = "";
 
     public void AddNote()
     {
@@ -41,6 +42,7 @@ public sealed class TabletNotesApp : Behaviour
         else Log.Info($"📝 Spawning networked note: '{text}' with color {currentColor}");
         spawner?.SpawnNote(text, currentColor, locationNotes?.Place());
         TabletNotice.ShowSpawned(spawner);
+        _sentText = text;
         noteInputField.Text = "";
     }
 
@@ -62,7 +64,7 @@ public sealed class TabletNotesApp : Behaviour
         _listening.To(addNoteButton?.Clicked, AddNote);
         _listening.To(colorPickerButton?.Clicked, ToggleColorPicker);
         _listening.To(noteInputField?.ValueChanged, text => paperText?.Text = text);
-        _listening.To(NetworkNoteSpawner.Instance?.Refused, TabletNotice.ShowRefusal);
+        _listening.To(NetworkNoteSpawner.Instance?.Refused, OnRefused);
         foreach (var (index, (button, color)) in colorButtons.Zip(availableColors).Index())
         {
             button?.NormalColor = color;
@@ -72,6 +74,13 @@ public sealed class TabletNotesApp : Behaviour
     }
 
     protected override void OnDestroyed() => _listening.End();
+
+    private void OnRefused(string reason)
+    {
+        TabletNotice.ShowRefusal(reason);
+        // Nobody wants to write it again. The next one may have been begun, though.
+        if (noteInputField is { Text: "" }) noteInputField.Text = _sentText;
+    }
 
     private void UpdateInputFieldColor() => paper?.Color = currentColor;
 }
