@@ -125,7 +125,8 @@ public sealed class LuaEngine : Behaviour
         string[] names = [];
         yield return Wait.For(source.FetchManifest(text => names = ReadManifest(text)));
         if (names.Length == 0) yield break;
-        foreach (var name in names.Order(StringComparer.CurrentCulture))
+        // Not as this machine's language sorts: a Danish one puts "aa" last, and server and clients would differ.
+        foreach (var name in names.Order(StringComparer.InvariantCulture))
         {
             if (LeavesItsFolder(name)) Log.Error($"[✗] The script '{name}' lies outside the folder of its scene and is left out.");
             else yield return Wait.For(source.FetchScript(name, text => RunScript(script, name, text)));

@@ -1,3 +1,4 @@
+using System.Globalization;
 using Kovra.Engine;
 using Lua;
 
@@ -34,6 +35,20 @@ public sealed class ScriptHostTest
         Assert.Equal("fixed updateA updateB late disable enable 0.02", Scripts.Run("return notes, Time.deltaTime"));
         stage.Engine.DestroyNow();
         Assert.Equal(1, stage.Log.Count("[Lua] farewell"));
+    }
+
+    [Fact]
+    public void The_language_of_the_machine_does_not_change_the_order_of_scripts()
+    {
+        var usual = CultureInfo.CurrentCulture;
+        CultureInfo.CurrentCulture = new CultureInfo("da-DK");
+        try
+        {
+            using var stage = new ScriptStage();
+            stage.Load(("b.lua", "Note('b')"), ("aa.lua", $"{Noting} Note('aa')"));
+            Assert.Equal("aa b", Scripts.Run("return notes"));
+        }
+        finally { CultureInfo.CurrentCulture = usual; }
     }
 
     [Theory]
