@@ -1,6 +1,6 @@
 using Kovra.Engine;
 
-/// <summary>What all lists of the lobby do to make their rows and to get rid of them.</summary>
+/// <summary>What all lists, in the lobby and on the tablet, do to make their rows and to get rid of them.</summary>
 internal static class Rows
 {
     /// <summary>
