@@ -31,7 +31,13 @@ public sealed class TabletFilesTest
         place.OpenFiles(mina);
         mina.Press("Videos");
         Assert.True(mina.Reads("Balloons.mp4"));
-        mina.Do(() => KovraApiManager.Instance.Logout());
+        var lateAnswer = mina.Do(() =>
+        {
+            var load = FileDataManager.Instance.LoadFilesAsync();
+            KovraApiManager.Instance.Logout();
+            return load;
+        });
+        place.Room.Await(() => lateAnswer.IsCompleted);
         mina.Press("Images");
         Assert.True(mina.Reads("No files here"));
     }

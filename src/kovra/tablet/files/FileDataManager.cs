@@ -68,7 +68,11 @@ public sealed class FileDataManager : Behaviour
     {
         try
         {
-            _allFiles = await KovraApiManager.Instance.LoadUserFilesAsync();
+            var token = ClientSessionManager.GetUserToken();
+            var files = await KovraApiManager.Instance.LoadUserFilesAsync();
+            // Whoever has signed out meanwhile leaves nothing to the next user either.
+            if (ClientSessionManager.GetUserToken() != token) return;
+            _allFiles = files;
             _allFiles.RemoveAll(file => file == null);
             Log.Info($"✅ Loaded {_allFiles.Count} files");
             var types = _allFiles.CountBy(file => string.IsNullOrWhiteSpace(file.type) ? "(none)" : file.type);
