@@ -98,6 +98,27 @@ public class PointerTest
     }
 
     [Fact]
+    public void A_list_that_was_hidden_while_it_was_dragged_scrolls_again_when_it_comes_back()
+    {
+        using var screen = new TestScreen();
+        var view = screen.Add<ScrollView>("view");
+        view.Rect.SizeDelta = new Vector2(200, 100);
+        ((RectTransform)new SceneObject("Content", view.Transform).Transform).SizeDelta = new Vector2(200, 1000);
+        screen.Frames();
+        screen.MoveTo(TestScreen.Middle(view));
+        screen.Press();
+        screen.MoveTo(TestScreen.Middle(view) + new Vector2(0, 30));
+        view.SceneObject.ActiveSelf = false;
+        screen.Release();
+        view.SceneObject.ActiveSelf = true;
+
+        var before = view.Position.Y;
+        screen.Input.FeedWheel(new Vector2(0, -2));
+        screen.Frames(20);
+        Assert.True(view.Position.Y > before + 0.1f);
+    }
+
+    [Fact]
     public void Each_finger_knows_whether_it_is_over_the_interface()
     {
         using var screen = new TestScreen();

@@ -115,6 +115,9 @@ public sealed class ScrollView : Graphic, IMask, IDraggable, IScrollable
     protected override void OnDisabled()
     {
         InterfaceLoop.Of(SceneObject.World).Views.Remove(this);
+        // What is hidden in the middle of a drag never hears of its end, and the wheel would wait for it.
+        _isDragged = false;
+        Stop();
         base.OnDisabled();
     }
 
