@@ -108,6 +108,26 @@ public class TextFieldTest
     }
 
     [Fact]
+    public void Return_submits_once_however_long_it_is_held()
+    {
+        using var screen = new TestScreen();
+        var (code, name) = (screen.Add<TextField>("code"), screen.Add<TextField>("name", y: 100));
+        var submitted = new List<string>();
+        code.Submitted.AddListener(text =>
+        {
+            submitted.Add(text);
+            name.Activate();
+        });
+        name.Submitted.AddListener(submitted.Add);
+        screen.Click(code);
+        screen.Type("a1");
+        screen.Input.FeedKey(Key.Return, true);
+        screen.Frames(50);
+        Assert.Equal(["a1"], submitted);
+        Assert.True(name.IsEditing);
+    }
+
+    [Fact]
     public void The_mouse_places_the_caret_and_selects()
     {
         using var screen = new TestScreen();

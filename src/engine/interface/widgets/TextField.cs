@@ -119,7 +119,7 @@ public sealed class TextField : Control, IDraggable
         if (!_isEditing)
         {
             if (key is not (Key.Return or Key.KeypadEnter)) return false;
-            Activate();
+            if (input.WentDown(key)) Activate();
             return true;
         }
         // While the input method composes, the keys are its own.
@@ -139,7 +139,8 @@ public sealed class TextField : Control, IDraggable
                 break;
             case Key.Up or Key.Down: return false;
             case Key.Return or Key.KeypadEnter when _multiline: Insert("\n", mayExceedLimit: false); break;
-            case Key.Return or Key.KeypadEnter: Submit(); break;
+            // Held keys repeat; a form is sent once.
+            case Key.Return or Key.KeypadEnter: if (input.WentDown(key)) Submit(); break;
             case Key.Escape: EndEditing(); break;
             case Key.A when command: SelectAll(); break;
             case Key.C when command: Copy(input); break;
