@@ -65,6 +65,17 @@ public class TextFieldTest
     }
 
     [Fact]
+    public void An_emoji_for_which_there_is_no_room_is_left_out_whole()
+    {
+        using var screen = new TestScreen();
+        var field = screen.Add<TextField>("name", prepare: field => field.Limit = 3);
+        screen.Click(field);
+        screen.Type("ab");
+        screen.Type("🙂");
+        Assert.Equal("ab", field.Text);
+    }
+
+    [Fact]
     public void A_password_is_never_copied()
     {
         using var screen = new TestScreen();
