@@ -54,4 +54,10 @@ public sealed class MaterialValues
 
     /// <summary>What the GPU made of these values together with each material of the renderer.</summary>
     internal object?[] DeviceCopies = [];
+
+    internal void ForgetDeviceCopy(object copy)
+    {
+        var slot = Array.IndexOf(DeviceCopies, copy);
+        if (slot >= 0) DeviceCopies[slot] = null;
+    }
 }

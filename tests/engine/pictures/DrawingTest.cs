@@ -220,6 +220,22 @@ public class DrawingTest
     }
 
     [Fact]
+    public void What_was_out_of_sight_for_long_comes_back_in_the_colour_of_its_own()
+    {
+        using var studio = new Studio();
+        var shared = Studio.Plain(Blue);
+        studio.Add(SimpleMesh.Box(), shared, new Vector3(1, 0, 4));
+        var own = studio.Add(SimpleMesh.Box(), shared, new Vector3(-1, 0, 5));
+        own.Overrides = new MaterialValues().SetColor(Material.MainColor, Red);
+        Studio.Same(Red, studio.Shoot(), 64, 45);
+
+        own.SceneObject.ActiveSelf = false;
+        for (var frame = 0; frame < 2000; frame++) studio.World.Step(0.02f);
+        own.SceneObject.ActiveSelf = true;
+        Studio.Same(Red, studio.Shoot(), 64, 45);
+    }
+
+    [Fact]
     public void A_colour_that_changes_in_every_frame_costs_no_memory()
     {
         using var studio = new Studio();

@@ -83,6 +83,7 @@ internal sealed class Gpu(GL gl) : IDisposable
             var owner = reference.Target;
             if (owner.Exists() && (Frame - copy.LastUsed < IdleFrames || !copy.CanBeMadeAgain)) continue;
             if (owner is Asset asset && asset.DeviceCopy == copy) asset.DeviceCopy = null;
+            else if (owner is MaterialValues overrides) overrides.ForgetDeviceCopy(copy);
             copy.Free();
             _kept[i] = _kept[^1];
             _kept.RemoveAt(_kept.Count - 1);
