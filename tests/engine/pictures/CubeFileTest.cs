@@ -1,4 +1,5 @@
 using Kovra.Engine;
+using SkiaSharp;
 
 namespace Kovra.Tests;
 
@@ -16,9 +17,19 @@ public sealed class CubeFileTest
         Assert.Null(new Resources(new OneFile(new Picture(4, 3))).Load<CubeTexture>("sky"));
     }
 
-    private sealed class OneFile(Picture picture) : IAssetSource
+    [Fact]
+    public void A_row_that_is_too_long_for_a_picture_becomes_a_smaller_cube()
     {
+        using var test = new TestWorld();
+        using var row = new SKBitmap(6 * 1500, 1500);
+        using var file = row.Encode(SKEncodedImageFormat.Png, 100);
+        Assert.Equal(Picture.LongestSide / 6, new Resources(new OneFile(file.ToArray())).Load<CubeTexture>("sky")!.Width);
+    }
+
+    private sealed class OneFile(byte[] content) : IAssetSource
+    {
+        public OneFile(Picture picture) : this(PictureFile.ToPng(picture)) { }
         public IReadOnlyCollection<string> Files => ["sky.cube.png"];
-        public Stream Open(string file) => new MemoryStream(PictureFile.ToPng(picture));
+        public Stream Open(string file) => new MemoryStream(content);
     }
 }
