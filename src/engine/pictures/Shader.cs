@@ -19,7 +19,7 @@ public enum Culling { Back, Front, None }
 
 /// <summary>
 /// A way to draw surfaces, read from a text in content/shaders. The text is GLSL; its #pragma lines say what materials
-/// can set and how the surface is drawn. docs/shaders.md lists them.
+/// can set and how the surface is drawn. docs/drawing.md lists them.
 /// </summary>
 public sealed class Shader
 {
