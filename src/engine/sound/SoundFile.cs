@@ -57,6 +57,7 @@ public static class SoundFile
                 RedirectStandardInput = true,
                 RedirectStandardOutput = true,
                 RedirectStandardError = true,
+                CreateNoWindow = true,
             })!;
         }
         catch (Win32Exception)
