@@ -39,4 +39,22 @@ public class CanvasInWorldTest
         Assert.True(picture.ColorAt(320, 180 - 52) is { R: > 0.95f, B: < 0.05f }, $"The film is {picture.ColorAt(320, 128)}.");
         Assert.True(picture.ColorAt(200, 180) is { R: < 0.05f, B: > 0.95f }, $"The board is {picture.ColorAt(200, 180)}.");
     }
+
+    [Fact]
+    public void A_copy_shows_its_own_page_and_not_that_of_the_original()
+    {
+        using var studio = new Studio();
+        var red = new Color(1, 0, 0);
+        var sign = new SceneObject("Sign").Add<Canvas>(canvas => canvas.Mode = CanvasMode.World);
+        sign.Transform.Position = new Vector3(-1, 0, 3);
+        sign.Transform.LocalScale = new Vector3(0.01f);
+        ((RectTransform)sign.Transform).SizeDelta = new Vector2(100, 100);
+        sign.SceneObject.Add<Image>().Color = red;
+        Studio.Same(red, studio.Shoot(), 64, 45);
+
+        sign.SceneObject.Copy(new Vector3(1, 0, 3), Quaternion.Identity).Find<Image>()!.Color = Color.Clear;
+        var picture = studio.Shoot();
+        Studio.Same(red, picture, 64, 45);
+        Studio.Same(Color.Black, picture, 96, 45);
+    }
 }

@@ -44,6 +44,17 @@ internal sealed class CanvasInWorld(Canvas canvas)
         _films.Clear();
     }
 
+    /// <summary>A copy of its object has a canvas that makes its own; what was copied along would show the page of another.</summary>
+    private sealed class SheetRenderer : MeshRenderer
+    {
+        [NotInScenes] public bool IsWanted { get; set; }
+
+        protected override void OnCreated()
+        {
+            if (!IsWanted) DestroyNow();
+        }
+    }
+
     /// <summary>A texture stretched over a rectangle of an object's own space.</summary>
     private sealed class Sheet
     {
@@ -58,7 +69,7 @@ internal sealed class CanvasInWorld(Canvas canvas)
 
         public Sheet(SceneObject on, string shader)
         {
-            _renderer = on.Add<MeshRenderer>();
+            _renderer = on.Add<SheetRenderer>(renderer => renderer.IsWanted = true);
             (_renderer.CastsShadows, _renderer.ReceivesShadows) = (false, false);
             (_renderer.Mesh, _renderer.SharedMaterial) = (_mesh, new Material(shader));
         }
