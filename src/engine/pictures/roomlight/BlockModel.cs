@@ -11,6 +11,9 @@ internal readonly record struct LitShape(Mesh Mesh, int Part, Matrix4x4 ToWorld,
 /// </summary>
 internal sealed class BlockModel
 {
+    /// <summary>Of a triangle that was cut at six borders, and some more for what rounding bends.</summary>
+    private const int MostCorners = 16;
+
     private readonly byte[] _cells;
     private readonly List<(Vector3 Color, Vector3 Glow)> _surfaces = [default];
 
@@ -38,7 +41,8 @@ internal sealed class BlockModel
         for (var i = 0; i + 2 < triangles.Length; i += 3)
         {
             if (Math.Max(triangles[i], Math.Max(triangles[i + 1], triangles[i + 2])) >= positions.Length) return;
-            Fill(surface, ToCells(positions[triangles[i]]), ToCells(positions[triangles[i + 1]]), ToCells(positions[triangles[i + 2]]));
+            var (a, b, c) = (positions[triangles[i]], positions[triangles[i + 1]], positions[triangles[i + 2]]);
+            FillInside(surface, ToCells(a), ToCells(b), ToCells(c));
         }
 
         Vector3 ToCells(Vector3 position) => (Vector3.Transform(position, toWorld) - Corner) / Side;
@@ -99,24 +103,47 @@ internal sealed class BlockModel
 
     private byte At(int x, int y, int z) => _cells[(z * Height + y) * Width + x];
 
+    /// <summary>
+    /// Cut off where the model ends: the ground reaches far beyond it, and a corner of a broken thing to the end of the world.
+    /// </summary>
+    private void FillInside(byte surface, Vector3 a, Vector3 b, Vector3 c)
+    {
+        if (!(Vector3.Abs(a) + Vector3.Abs(b) + Vector3.Abs(c)).IsFinite()) return;
+        Span<Vector3> corners = stackalloc Vector3[MostCorners];
+        (corners[0], corners[1], corners[2]) = (a, b, c);
+        var (count, size) = (3, new Vector3(Width, Height, Depth));
+        for (var axis = 0; axis < 3; axis++)
+        {
+            count = Cut(corners, count, axis, 0, inwards: 1);
+            count = Cut(corners, count, axis, size[axis], inwards: -1);
+        }
+        for (var i = 2; i < count; i++) Fill(surface, corners[0], corners[i - 1], corners[i]);
+    }
+
+    /// <summary>Keeps what lies on the inner side of a border, and answers with the number of its corners.</summary>
+    private static int Cut(Span<Vector3> corners, int count, int axis, float border, float inwards)
+    {
+        Span<Vector3> kept = stackalloc Vector3[MostCorners];
+        var keptCount = 0;
+        for (var i = 0; i < count; i++)
+        {
+            var (from, to) = (corners[i], corners[(i + 1) % count]);
+            var (depth, nextDepth) = ((from[axis] - border) * inwards, (to[axis] - border) * inwards);
+            if (depth >= 0) kept[keptCount++] = from;
+            if (depth >= 0 == nextDepth >= 0) continue;
+            // Measured from the inner end: at the far one, a whole room may be less than a number can tell.
+            if (depth < 0) (from, to, depth, nextDepth) = (to, from, nextDepth, depth);
+            kept[keptCount++] = from + (to - from) * (depth / (depth - nextDepth));
+        }
+        kept[..keptCount].CopyTo(corners);
+        return keptCount;
+    }
+
     /// <summary>Points on the triangle, close enough together that no cube is left out.</summary>
     private void Fill(byte surface, Vector3 a, Vector3 b, Vector3 c)
     {
         var longest = MathF.Max(Vector3.Distance(a, b), MathF.Max(Vector3.Distance(b, c), Vector3.Distance(c, a)));
-        var size = new Vector3(Width, Height, Depth);
-        var (min, max) = (Vector3.Min(a, Vector3.Min(b, c)), Vector3.Max(a, Vector3.Max(b, c)));
-        if (max.X < 0 || max.Y < 0 || max.Z < 0 || min.X > size.X || min.Y > size.Y || min.Z > size.Z) return;
         var steps = (int)MathF.Ceiling(longest / 0.7f);
-        if (steps > 4 * (Width + Height + Depth))
-        {
-            // A far larger triangle than the model, such as the ground: only the quarters near it count.
-            var (ab, bc, ca) = ((a + b) / 2, (b + c) / 2, (c + a) / 2);
-            Fill(surface, a, ab, ca);
-            Fill(surface, ab, b, bc);
-            Fill(surface, ca, bc, c);
-            Fill(surface, ab, bc, ca);
-            return;
-        }
         for (var i = 0; i <= steps; i++)
             for (var j = 0; j <= steps - i; j++)
             {
