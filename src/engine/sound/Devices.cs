@@ -7,6 +7,9 @@ internal interface IOutputs
     int State { get; }
     IReadOnlyList<string> Names { get; }
 
+    /// <summary>Another number once the device was pulled out and plugged in anew. What was opened before stays silent.</summary>
+    uint PlugOf(string name) => 0;
+
     /// <summary>Takes blocks from the mixer until disposed. An empty name leaves the choice to the system; null when it failed.</summary>
     IDisposable? Open(string name, Mixer mixer);
 }
@@ -16,6 +19,9 @@ internal interface IMicrophones
 {
     int State { get; }
     IReadOnlyList<string> Names { get; }
+
+    /// <summary>As <see cref="IOutputs.PlugOf"/>.</summary>
+    uint PlugOf(string name) => 0;
 
     /// <summary>Null when the microphone does not take to the rate, or failed.</summary>
     ICapture? Open(string name, int rate);

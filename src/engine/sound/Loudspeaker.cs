@@ -12,6 +12,7 @@ internal sealed class Loudspeaker : IDisposable
     private string? _connected;
     private string _chosen;
     private int _state;
+    private uint _plug;
 
     public Loudspeaker(IOutputs outputs, Mixer mixer, string chosen)
     {
@@ -41,17 +42,21 @@ internal sealed class Loudspeaker : IDisposable
         _state = _outputs.State;
         var names = _outputs.Names;
         var wanted = names.Contains(_chosen) ? _chosen : names.Count > 0 ? "" : null;
-        if (_output != null && wanted == _connected) return;
+        if (_output != null && wanted == _connected && PlugOf(wanted) == _plug) return;
         if (_connected is { Length: > 0 } lost && !names.Contains(lost)) Log.Warning($"The sound device {lost} is gone.");
 
         _output?.Dispose();
         _output = wanted == null ? null : _outputs.Open(wanted, _mixer);
         if (_output == null && wanted is { Length: > 0 }) _output = _outputs.Open(wanted = "", _mixer);
         _connected = _output == null ? null : wanted;
+        _plug = PlugOf(_connected);
         if (_connected is { Length: > 0 }) Log.Info($"Sound goes to {_connected}.");
         if (_output == null) Log.Info("There is no sound device; nothing will be heard.");
         _output ??= new ClockOutput(_mixer);
     }
+
+    /// <summary>The system itself follows the devices of its choice.</summary>
+    private uint PlugOf(string? name) => name is { Length: > 0 } ? _outputs.PlugOf(name) : 0;
 
     public void Dispose() => _output?.Dispose();
 }

@@ -10,6 +10,7 @@ public sealed class Recording
     private readonly IMicrophones _microphones;
     private ICapture? _capture;
     private string _connected;
+    private uint _plug;
 
     internal Recording(IMicrophones microphones, string microphone, ICapture capture, float seconds)
     {
@@ -18,6 +19,7 @@ public sealed class Recording
         Rate = capture.Rate;
         Microphone = microphone;
         _connected = microphone;
+        _plug = microphones.PlugOf(microphone);
         _circle = new float[Math.Max((int)(seconds * Rate), 1)];
     }
 
@@ -61,14 +63,15 @@ public sealed class Recording
     {
         if (_capture == null) return;
         var wanted = _microphones.Names.Contains(Microphone) ? Microphone : "";
-        if (wanted == _connected || _microphones.Open(wanted, Rate) is not { } next) return;
+        var plug = wanted == "" ? 0 : _microphones.PlugOf(wanted);
+        if ((wanted, plug) == (_connected, _plug) || _microphones.Open(wanted, Rate) is not { } next) return;
         if (next.Rate != Rate)
         {
             next.Dispose();
             return;
         }
         _capture.Dispose();
-        (_capture, _connected) = (next, wanted);
+        (_capture, _connected, _plug) = (next, wanted, plug);
         Log.Warning(wanted == ""
             ? $"The microphone {Microphone} is gone; the one that the system prefers takes its place."
             : $"The microphone {Microphone} is back.");

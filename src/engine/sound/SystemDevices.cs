@@ -25,6 +25,8 @@ internal static unsafe class SystemDevices
 
     public static List<string> Names(bool recording) => Devices(recording).ConvertAll(device => device.Name);
 
+    public static uint PlugOf(string name, bool recording) => (uint)Devices(recording).Find(device => device.Name == name).Id;
+
     /// <summary>A stream in the mixer's format of samples, not yet running. An empty name means the system's choice.</summary>
     public static SDL_AudioStream* Open(string name, bool recording, int channels, int rate,
         delegate* unmanaged[Cdecl]<nint, SDL_AudioStream*, int, int, void> feed = null, nint feedData = 0)
@@ -70,6 +72,7 @@ internal sealed class SystemOutputs : IOutputs
 {
     public int State => SystemDevices.State(recording: false);
     public IReadOnlyList<string> Names => SystemDevices.Names(recording: false);
+    public uint PlugOf(string name) => SystemDevices.PlugOf(name, recording: false);
 
     public IDisposable? Open(string name, Mixer mixer)
     {
@@ -124,6 +127,7 @@ internal sealed class SystemMicrophones : IMicrophones
 {
     public int State => SystemDevices.State(recording: true);
     public IReadOnlyList<string> Names => SystemDevices.Names(recording: true);
+    public uint PlugOf(string name) => SystemDevices.PlugOf(name, recording: true);
 
     public unsafe ICapture? Open(string name, int rate)
     {

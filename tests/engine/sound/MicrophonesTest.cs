@@ -41,6 +41,38 @@ public sealed class MicrophonesTest : IDisposable
     }
 
     [Fact]
+    public void A_microphone_with_a_loose_plug_is_heard_again()
+    {
+        var headset = new Headset();
+        Recorder.Of(_test.World).Microphones = headset;
+        var recording = Microphones.Start("Headset", 1, 8000)!;
+        _test.Frames();
+        Assert.Equal(1, recording.Position);
+        headset.Plug = 1;
+        _test.Seconds(1.1f);
+        Assert.InRange(recording.Position, 2, 100);
+    }
+
+    /// <summary>Gives a sample in each frame, until it is pulled out.</summary>
+    private sealed class Headset : IMicrophones
+    {
+        public uint Plug;
+        public int State => (int)Plug;
+        public IReadOnlyList<string> Names => ["Headset"];
+        public uint PlugOf(string name) => Plug;
+        public ICapture Open(string name, int rate) => new Capture(this, Plug, rate);
+
+        private sealed class Capture(Headset headset, uint plug, int rate) : ICapture
+        {
+            private bool _hasGiven;
+
+            public int Rate => rate;
+            public int Take(Span<float> samples) => (_hasGiven = !_hasGiven) && plug == headset.Plug ? 1 : 0;
+            public void Dispose() { }
+        }
+    }
+
+    [Fact]
     public void A_simulated_microphone_repeats_a_file_and_a_bad_one_is_left_out()
     {
         var path = Path.GetTempFileName();

@@ -11,8 +11,10 @@ public sealed class OutputTest : IDisposable
     {
         public List<string> Plugged = [];
         public string Heard = "nowhere";
-        public int State => string.Join(' ', Plugged).GetHashCode();
+        public uint Plugs;
+        public int State => HashCode.Combine(string.Join(' ', Plugged), Plugs);
         public IReadOnlyList<string> Names => Plugged;
+        public uint PlugOf(string name) => Plugs;
 
         public IDisposable? Open(string name, Mixer mixer)
         {
@@ -47,6 +49,17 @@ public sealed class OutputTest : IDisposable
             sockets.Plugged = [.. sockets.Plugged.Where(other => other != name)];
             _test.Seconds(1.1f);
         }
+    }
+
+    [Fact]
+    public void A_device_with_a_loose_plug_is_opened_anew()
+    {
+        var sockets = new Sockets { Plugged = ["Headset"] };
+        SoundStage.Of(_test.World).Connect(sockets);
+        Sound.Output = "Headset";
+        (sockets.Plugs, sockets.Heard) = (1, "nowhere");
+        _test.Seconds(1.1f);
+        Assert.Equal("Headset", sockets.Heard);
     }
 
     [Fact]
