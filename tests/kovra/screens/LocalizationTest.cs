@@ -35,6 +35,22 @@ public sealed class LocalizationTest
     }
 
     [Fact]
+    public void The_keyboard_of_a_headset_changes_its_words_with_the_language()
+    {
+        using var world = new TestWorld();
+        new SceneObject("Keyboard").Add<HeadsetKeyboard>();
+        world.World.Input.TextEntry = new TextEntry(default, TextEntryKind.Text, WantsOnScreenKeyboard: true);
+        world.Frames(2);
+        Assert.Equal(["Space", "Delete", "Enter"], Words());
+        LocalizationManager.Load("fa");
+        world.Frames(2);
+        Assert.Equal(["فاصله", "حذف", "ورود"], Words());
+
+        static IEnumerable<string> Words() =>
+            new[] { "Space", "Delete", "Enter" }.Select(key => Search.ByName($"Key {key}")!.Find<Button>()!.Text);
+    }
+
+    [Fact]
     public void What_has_an_English_text_has_a_Persian_one()
     {
         using var world = new TestWorld();

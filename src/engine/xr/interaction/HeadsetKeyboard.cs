@@ -28,7 +28,20 @@ public sealed class HeadsetKeyboard : Behaviour, ILeavesFocus
         Show(isWanted ? _layout : null);
     }
 
-    protected override void OnDisabled() => Show(null);
+    protected override void OnEnabled() => EngineTexts.Current.Changed.AddListener(RemovePages);
+
+    protected override void OnDisabled()
+    {
+        EngineTexts.Current.Changed.RemoveListener(RemovePages);
+        RemovePages();
+    }
+
+    /// <summary>They are made anew, in the user's language, when a text is edited.</summary>
+    private void RemovePages()
+    {
+        foreach (var page in _pages.Values) page.Destroy();
+        _pages.Clear();
+    }
 
     private void Show(string[]? shown)
     {
@@ -54,9 +67,9 @@ public sealed class HeadsetKeyboard : Behaviour, ILeavesFocus
         MakeKey(last, layout == Capital ? "abc" : "ABC", 1, () => Switch(Capital));
         MakeKey(last, layout == Signs ? "abc" : "#+=", 1, () => Switch(Signs));
         MakeKey(last, layout == Persian ? "abc" : "فا", 1, () => Switch(Persian));
-        MakeKey(last, "Space", IsCompact ? 1.5f : 3, () => Input.FeedText(" "));
-        MakeKey(last, "Delete", 1.5f, () => Tap(Key.Backspace));
-        MakeKey(last, "Enter", 1.5f, () => Tap(Key.Return)).Look = ButtonLook.Primary;
+        MakeWordKey(last, "Space", IsCompact ? 1.5f : 3, () => Input.FeedText(" "));
+        MakeWordKey(last, "Delete", 1.5f, () => Tap(Key.Backspace));
+        MakeWordKey(last, "Enter", 1.5f, () => Tap(Key.Return)).Look = ButtonLook.Primary;
         return page;
     }
 
@@ -66,6 +79,13 @@ public sealed class HeadsetKeyboard : Behaviour, ILeavesFocus
         row.Add<ListLayout>(list => (list.Direction, list.Spacing) = (ListDirection.Horizontal, Gap));
         row.Add<LayoutSize>(size => (size.Height, size.Grow) = (0, 1));
         return row;
+    }
+
+    private Button MakeWordKey(SceneObject row, string english, float width, Action press)
+    {
+        var key = MakeKey(row, english, width, press);
+        key.Text = EngineTexts.Current.Of(english);
+        return key;
     }
 
     private Button MakeKey(SceneObject row, string text, float width, Action press)

@@ -7,13 +7,13 @@ internal sealed class HeadsetHint : Behaviour
 {
     private const int AboveAllScreens = 30000;
 
-    private static readonly (string Key, string Meaning)[] Keys =
+    private static readonly string[] Keys =
     [
-        ("Mouse", "point"), ("Click", "trigger"), ("Right drag", "look"), ("G", "grip"), ("B", "button"), ("WASD", "stick"),
-        ("R F", "reach"), ("Arrows", "step"), ("X", "other hand"), ("H", "hide"),
+        "<b>Mouse</b> point", "<b>Click</b> trigger", "<b>Right drag</b> look", "<b>G</b> grip", "<b>B</b> button", "<b>WASD</b> stick",
+        "<b>R F</b> reach", "<b>Arrows</b> step", "<b>X</b> other hand", "<b>H</b> hide",
     ];
 
-    private static readonly (string Key, string Meaning)[] Folded = [("H", "keys")];
+    private static readonly string[] Folded = ["<b>H</b> keys"];
 
     private Label _label = null!;
 
@@ -33,7 +33,13 @@ internal sealed class HeadsetHint : Behaviour
         return sheet.Add<HeadsetHint>(hint => hint._label = label);
     }
 
-    protected override void OnCreated() => Write();
+    protected override void OnEnabled()
+    {
+        EngineTexts.Current.Changed.AddListener(Write);
+        Write();
+    }
+
+    protected override void OnDisabled() => EngineTexts.Current.Changed.RemoveListener(Write);
 
     private void Change<T>(ref T field, T value)
     {
@@ -44,7 +50,9 @@ internal sealed class HeadsetHint : Behaviour
 
     private void Write()
     {
-        var keys = (ShowsKeys ? Keys : Folded).Select(entry => $"<b><color=#F3F5FB>{entry.Key}</color></b> {entry.Meaning}");
-        _label.Text = string.Join("     ", keys.Prepend($"<b><color=#37D3BE>{Side} hand</color></b>"));
+        var texts = EngineTexts.Current;
+        var hand = $"<color=#37D3BE><b>{texts.Of(Side == HandSide.Left ? "Left hand" : "Right hand")}</b></color>";
+        var keys = (ShowsKeys ? Keys : Folded).Select(key => texts.Of(key).Replace("<b>", "<b><color=#F3F5FB>"));
+        _label.Text = string.Join("     ", keys.Prepend(hand));
     }
 }

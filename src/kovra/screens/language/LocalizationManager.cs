@@ -28,6 +28,7 @@ public static class LocalizationManager
         }
         Loaded.Entries = ReadAll(file);
         OnLanguageChanged.Invoke(langName);
+        EngineTexts.Current.TranslateWith(Texts.Of);
     }
 
     /// <summary>The key itself when it has no text, so whoever wants to know compares the two.</summary>
