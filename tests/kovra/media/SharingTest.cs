@@ -1,4 +1,5 @@
 using System.Numerics;
+using System.Runtime.InteropServices;
 using System.Text;
 using Kovra.Engine;
 using Kovra.Netcode;
@@ -12,6 +13,7 @@ public sealed class SharingTest : IDisposable
     private readonly LocalServer _files = MediaKit.Serve(
         ("strip", PictureFile.ToPng(new Picture(6000, 10))),
         ("page", "<html>Sign in</html>"u8.ToArray()),
+        ("endless.gltf", Encoding.ASCII.GetBytes(SailAndEndlessSail())),
         ("far%20a%2Bb.obj", Encoding.ASCII.GetBytes("v 1000 0 0\nv 1004 0 0\nv 1000 2 1\nf 1 2 3\n")));
 
     private readonly TestRoom _room = new(scene: MediaKit.AddSpawners);
@@ -113,6 +115,35 @@ public sealed class SharingTest : IDisposable
         mina.Leave();
         Assert.StartsWith("Model_Jonas_Player", Assert.Single(_room.Server.All<NetworkModelLoader>()).Name);
         Assert.Single(models, model => model.Exists());
+    }
+
+    [Fact]
+    public void A_part_without_end_is_not_shown_and_the_rest_of_the_model_is_fitted()
+    {
+        var mina = _room.Enter("Mina");
+        Models(mina).SpawnModel($"{_files.Address}/endless.gltf", "Sails", ".gltf");
+        _room.Seconds(0.3f);
+        var model = mina.Find<NetworkModelLoader>();
+        _room.Await(() => model.Model != null);
+        var shown = mina.Do(() => model.Model!.FindAllInChildren<Renderer>().Where(part => part.IsActive).ToList());
+        Assert.Equal(1, Assert.Single(shown).Bounds.Size.Y, 0.001f);
+    }
+
+    private static string SailAndEndlessSail()
+    {
+        float[] corners = [0, 0, 0, 1, 0, 0, 0, 4, 0, -3e38f, 0, 0, 3e38f, 0, 0, 0, 4, 0];
+        return $$"""
+            { "asset": { "version": "2.0" }, "scene": 0, "scenes": [{ "nodes": [0, 1] }],
+              "nodes": [{ "mesh": 0 }, { "mesh": 1 }],
+              "meshes": [{ "primitives": [{ "attributes": { "POSITION": 0 } }] }, { "primitives": [{ "attributes": { "POSITION": 1 } }] }],
+              "accessors": [
+                { "bufferView": 0, "componentType": 5126, "count": 3, "type": "VEC3", "min": [0, 0, 0], "max": [1, 4, 0] },
+                { "bufferView": 0, "byteOffset": 36, "componentType": 5126, "count": 3, "type": "VEC3",
+                  "min": [-3e38, 0, 0], "max": [3e38, 4, 0] }],
+              "bufferViews": [{ "buffer": 0, "byteLength": 72 }],
+              "buffers": [{ "byteLength": 72,
+                "uri": "data:application/octet-stream;base64,{{Convert.ToBase64String(MemoryMarshal.AsBytes(corners.AsSpan()))}}" }] }
+            """;
     }
 
     [Theory]

@@ -7,7 +7,7 @@ namespace Kovra.Network;
 /// <summary>The container of a shared model. Each client downloads the model and fits it itself; the server never does.</summary>
 public sealed partial class NetworkModelLoader : NetworkComponent
 {
-    private const float SmallestModel = 0.0001f;
+    private const float SmallestModel = 0.0001f, LargestModel = 1e12f;
 
     /// <summary>Metres of collider that a flat model keeps, so that it can still be taken.</summary>
     private const float SmallestGrip = 0.05f;
@@ -77,10 +77,15 @@ public sealed partial class NetworkModelLoader : NetworkComponent
     /// <summary>Measured before it goes into the container, so that all clients get one size however that is turned by now.</summary>
     private void FitColliderToBounds(SceneObject model)
     {
-        var boxes = model.FindAllInChildren<Renderer>().Select(renderer => renderer.Bounds).ToList();
+        var boxes = new List<Bounds>();
+        foreach (var part in model.FindAllInChildren<Renderer>())
+        {
+            if (part.Bounds is var box && box.Min.Length() < LargestModel && box.Max.Length() < LargestModel) boxes.Add(box);
+            // What has no end fits nowhere, and would stand right through the room.
+            else part.Enabled = false;
+        }
         modelContainer ??= new SceneObject("ModelContent", Transform).Transform;
         model.Transform.SetParent(modelContainer, keepWorldPose: false);
-        boxes.RemoveAll(static box => !box.Min.IsFinite() || !box.Max.IsFinite());
         if (boxes.Count == 0)
         {
             Log.Warning("⚠️ Loaded model has no renderers!");
@@ -89,7 +94,6 @@ public sealed partial class NetworkModelLoader : NetworkComponent
 
         var bounds = boxes.Aggregate(static (all, box) => all.Including(box));
         var longest = MathF.Max(bounds.Size.X, MathF.Max(bounds.Size.Y, bounds.Size.Z));
-        if (!float.IsFinite(longest)) return;
         var scale = longest > SmallestModel ? maxModelHeight / longest : 1;
         modelContainer.LocalScale = new Vector3(scale);
         // A building is often modelled far from its origin, and would appear outside the room.
