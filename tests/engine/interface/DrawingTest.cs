@@ -29,6 +29,7 @@ public class DrawingTest
     [InlineData("Room اتاق <b>بزرگ</b> ما is open", "Room", "ما", "بزرگ", "اتاق", "open")]
     [InlineData("Room اتاق 120 جدید is open", "Room", "جدید", "120", "اتاق", "open")]
     [InlineData("Room اتاق 120 is open", "Room", "120", "اتاق", "open")]
+    [InlineData("Plan\nساعت 12", "12", "ساعت")]
     [InlineData("اتاق Big <b>Blue</b> Hall باز است", "باز", "Big", "Blue", "Hall", "اتاق")]
     public void Words_of_the_other_direction_keep_their_order(string text, params string[] pieces)
     {

@@ -17,7 +17,7 @@ internal static class RunOrder
         {
             if (!IsPersian(runs[first])) continue;
             var (last, left) = (first, runs[first].XCoord);
-            while (last + 1 < runs.Count && GoesOn(runs[last + 1])) left = Math.Min(left, runs[++last].XCoord);
+            while (last + 1 < runs.Count && GoesOn(runs[last], runs[last + 1])) left = Math.Min(left, runs[++last].XCoord);
             for (var i = last; i >= first; i--)
             {
                 Move(runs[i], left);
@@ -29,9 +29,10 @@ internal static class RunOrder
 
     private static bool IsPersian(FontRun run) => run is { RunKind: FontRunKind.Normal, Direction: TextDirection.RTL };
 
-    private static bool GoesOn(FontRun run) => IsPersian(run)
+    // The library's own way to the run before fails on every line but the first.
+    private static bool GoesOn(FontRun before, FontRun run) => IsPersian(run)
         || run is { RunKind: FontRunKind.Normal, Length: > 0 } && run.CodePoints[0] is var start
-        && (start == HalfSpace || start <= char.MaxValue && char.IsDigit((char)start) && run.PreviousRun.Direction == TextDirection.RTL);
+        && (start == HalfSpace || start <= char.MaxValue && char.IsDigit((char)start) && before.Direction == TextDirection.RTL);
 
     private static void Move(FontRun run, float left)
     {
