@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using System.Numerics;
 using Kovra.Engine;
 
@@ -39,6 +40,18 @@ public sealed class CanvasLimitsTest
         Assert.Contains(sheets, sheet => sheet.Picture == null);
         for (var frame = 0; frame < sheets.Length; frame++) Canvas.DrawAll(test.World, []);
         Assert.DoesNotContain(sheets, sheet => sheet.Picture == null);
+    }
+
+    [Fact]
+    public void The_shadow_of_a_panel_that_was_enlarged_two_hundred_times_is_drawn_at_once()
+    {
+        using var test = new TestWorld();
+        var sheet = AddSheet(new Vector2(1280, 720));
+        var shadow = new SceneObject("Shadow", sheet.Transform).Add<DropShadow>();
+        (shadow.Rect.SizeDelta, shadow.Transform.LocalScale) = (new Vector2(40, 40), new Vector3(200));
+        var start = Stopwatch.GetTimestamp();
+        sheet.Draw();
+        Assert.InRange(Stopwatch.GetElapsedTime(start).TotalSeconds, 0, 1);
     }
 
     private static Canvas AddSheet(Vector2 size)

@@ -8,6 +8,9 @@ namespace Kovra.Engine;
 /// </summary>
 public sealed class Painter
 {
+    /// <summary>Pixels. A shadow with larger ones takes seconds, and a downloaded room can enlarge its panels as it likes.</summary>
+    private const float LargestSoftCorner = 400;
+
     private readonly SKCanvas _canvas;
     private readonly SKPaint _paint = new() { IsAntialias = true, StrokeCap = SKStrokeCap.Round, StrokeJoin = SKStrokeJoin.Round };
     private float _opacity = 1;
@@ -67,7 +70,7 @@ public sealed class Painter
         Prepare(color, 0);
         using var soft = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, blur / 2);
         _paint.MaskFilter = soft;
-        FillShape(area, corners);
+        FillShape(area, Math.Min(corners, LargestSoftCorner / PixelsPerUnit));
         _paint.MaskFilter = null;
     }
 
@@ -183,6 +186,8 @@ public sealed class Painter
         catch (Exception failure) { Log.Error($"{item.Graphic} could not be drawn. {failure}"); }
         _canvas.RestoreToCount(2);
     }
+
+    private float PixelsPerUnit => _canvas.TotalMatrix is var m ? MathF.Sqrt(MathF.Abs(m.ScaleX * m.ScaleY - m.SkewX * m.SkewY)) : 1;
 
     private void Clip(Clip? clip)
     {
