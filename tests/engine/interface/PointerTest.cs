@@ -119,6 +119,21 @@ public class PointerTest
     }
 
     [Fact]
+    public void A_stick_is_let_go_by_a_finger_that_comes_down_elsewhere_within_the_same_frame()
+    {
+        using var screen = new TestScreen();
+        var stick = screen.Add<Joystick>("stick");
+        var tilted = TestScreen.Middle(stick) + new Vector2(30, 0);
+        screen.Input.FeedTouch(0, tilted, TouchPhase.Began);
+        screen.Frames();
+        Assert.NotEqual(default, stick.Axis);
+        screen.Input.FeedTouch(0, tilted, TouchPhase.Ended);
+        screen.Input.FeedTouch(0, new Vector2(5, 5), TouchPhase.Began);
+        screen.Frames();
+        Assert.Equal(default, stick.Axis);
+    }
+
+    [Fact]
     public void Each_finger_knows_whether_it_is_over_the_interface()
     {
         using var screen = new TestScreen();

@@ -40,6 +40,8 @@ internal sealed class Pointer(int id)
         Hover(_target);
         if (state.Scroll != default)
             Tell<IScrollable>(Nearest<IScrollable>(_target), static (listener, pointer) => listener.Scrolled(pointer));
+        // A finger that leaves and comes down anew within one frame tells only of the second.
+        if (state.WentDown && _isDown) Release(isCancelled: false);
         if (state.WentDown) Press(events);
         else if (_isDown && moved) Drag();
         if (state.WentUp && _isDown) Release(state.IsCancelled);
