@@ -54,6 +54,20 @@ public sealed class CanvasLimitsTest
         Assert.InRange(Stopwatch.GetElapsedTime(start).TotalSeconds, 0, 1);
     }
 
+    [Theory]
+    [InlineData("Room اتاق ")]
+    [InlineData("🎈")]
+    public void A_text_without_end_does_not_stop_the_picture(string word)
+    {
+        using var test = new TestWorld();
+        var sheet = AddSheet(new Vector2(1280, 720));
+        var label = new SceneObject("Text", sheet.Transform).Add<Label>();
+        (label.Rect.SizeDelta, label.Text) = (new Vector2(1000, 600), " " + string.Concat(Enumerable.Repeat(word, 20_000)));
+        var start = Stopwatch.GetTimestamp();
+        sheet.Draw();
+        Assert.InRange(Stopwatch.GetElapsedTime(start).TotalSeconds, 0, 5);
+    }
+
     private static Canvas AddSheet(Vector2 size)
     {
         var sheet = new SceneObject("Sheet").Add<Canvas>(canvas => canvas.Mode = CanvasMode.World);

@@ -13,6 +13,9 @@ public readonly record struct TextMarks(int SelectionStart, int SelectionEnd, Co
 /// </summary>
 public sealed class ShapedText
 {
+    /// <summary>Characters. The time for mixed directions grows with their square, and a text may come from anybody.</summary>
+    private const int LongestText = 5000;
+
     private static readonly TextPaintOptions Options = new()
     {
         Edging = SKFontEdging.Antialias,
@@ -26,6 +29,7 @@ public sealed class ShapedText
 
     public ShapedText(string text, TextStyle style, float maxWidth = float.PositiveInfinity, float maxHeight = float.PositiveInfinity)
     {
+        if (text.Length > LongestText) text = text[..LongestText] + "…";
         var pieces = style.Tags && text.Contains('<') ? Markup.Split(text, style) : null;
         _text = pieces == null ? text : string.Concat(pieces.Select(piece => piece.Text));
         IsRightToLeft = style.RightToLeft ?? ReadingDirection.Of(_text) == Reading.RightToLeft;
