@@ -109,7 +109,15 @@ public abstract class Collider : Component
         }
         if (_form == null) return;
         _form.Place(Is2D ? toWorld.Translation with { Z = 0 } : toWorld.Translation, rotation);
-        Physics?.Space.Put(_form);
+        if (_form.Bounds.Center.Length() < FarthestPlace)
+        {
+            Physics?.Space.Put(_form);
+            return;
+        }
+        // A script has divided its scale or middle by nothing. Such a form would hide all others, as a pose of that kind does.
+        Physics?.Space.Remove(_form);
+        _form = null;
+        _reshape = true;
     }
 
     /// <summary>A pose out of all bounds, as a broken packet may bring, would spoil the search for everybody else.</summary>

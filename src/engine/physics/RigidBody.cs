@@ -25,8 +25,8 @@ public class RigidBody : Component
     public float Mass { get; set => field = float.IsFinite(value) ? Math.Clamp(value, 0.0001f, 1e9f) : field; } = 1;
 
     /// <summary>How soon the body slows down by itself: with 1, about a third of its speed is left after a second.</summary>
-    public float LinearDamping { get; set; }
-    public float AngularDamping { get; set; } = 0.05f;
+    public float LinearDamping { get; set => field = float.IsFinite(value) ? value : field; }
+    public float AngularDamping { get; set => field = float.IsFinite(value) ? value : field; } = 0.05f;
 
     public bool UsesGravity { get; set; } = true;
 

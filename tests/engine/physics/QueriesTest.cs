@@ -191,6 +191,26 @@ public sealed class QueriesTest : IDisposable
         Assert.True(Physics.RayCast(Down(1, 3, 0), out _));
     }
 
+    [Theory]
+    [InlineData(float.NaN, 0)]
+    [InlineData(float.PositiveInfinity, 0)]
+    [InlineData(1, float.NaN)]
+    public void A_shape_beyond_measure_hides_nobody_else(float scale, float center)
+    {
+        var (person, box) = (Person(new Vector3(3, 0, 3)), Box(new Vector3(6, 0, 3), Vector3.One));
+        var stones = Enumerable.Range(0, 8).Select(x => Box(new Vector3(x, 0, 0), new Vector3(0.5f))).ToList();
+        _test.Frames();
+        person.Transform.LocalScale = box.Transform.LocalScale = new Vector3(scale);
+        box.Center = new Vector3(center);
+        stones.AddRange(Enumerable.Range(8, 8).Select(x => Box(new Vector3(x, 0, 0), new Vector3(0.5f))));
+        _test.Frames();
+        Assert.All(stones, (stone, x) => Assert.True(Physics.RayCast(Down(x, 3, 0), out var hit) && hit.Collider == stone));
+
+        box.Transform.LocalScale = Vector3.One;
+        box.Center = default;
+        Assert.True(Physics.RayCast(Down(6, 3, 3), out _));
+    }
+
     [Fact]
     public void A_large_mesh_gives_the_same_answers_as_its_formula()
     {

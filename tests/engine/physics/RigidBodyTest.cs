@@ -240,6 +240,17 @@ public sealed class RigidBodyTest : IDisposable
     }
 
     [Fact]
+    public void A_damping_that_is_no_number_stops_no_other_body()
+    {
+        Floor();
+        Falling(Box(new Vector3(3, 1, 0), Vector3.One)).LinearDamping = float.NaN;
+        Falling(Box(new Vector3(-3, 1, 0), Vector3.One)).AngularDamping = float.NaN;
+        var other = Falling(Box(new Vector3(0, 2, 0), Vector3.One));
+        _test.Seconds(2);
+        Near(new Vector3(0, 0.5f, 0), other.Transform.Position, 0.02f);
+    }
+
+    [Fact]
     public void A_smooth_body_is_shown_between_the_steps()
     {
         var body = Floating(body => (body.IsSmooth, body.Velocity) = (true, new Vector3(5, 0, 0)));
