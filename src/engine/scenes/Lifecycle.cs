@@ -102,6 +102,7 @@ internal sealed class Lifecycle(World world)
     public void DestroyLater(EngineObject thing, float delaySeconds)
     {
         if (thing.IsDestroyed) return;
+        RefuseTransform(thing); // Here, since at the end of the frame it would be nobody's call.
         if (delaySeconds > 0) _delayed.Add((thing, world.Clock.Now + delaySeconds));
         else Mark(thing);
     }
@@ -109,6 +110,7 @@ internal sealed class Lifecycle(World world)
     public void DestroyNow(EngineObject thing)
     {
         if (thing.IsDestroyed) return;
+        RefuseTransform(thing);
         if (thing is SceneObject sceneObject) DestroyObject(sceneObject);
         else if (thing is Component component) DestroyComponent(component);
     }
@@ -134,10 +136,14 @@ internal sealed class Lifecycle(World world)
         _doomed.Add(thing);
     }
 
+    private static void RefuseTransform(EngineObject thing)
+    {
+        if (thing is Transform { SceneObject.Path: var path })
+            throw new InvalidOperationException($"{path} needs its transform. Destroy the object instead.");
+    }
+
     private void DestroyComponent(Component component)
     {
-        if (component is Transform)
-            throw new InvalidOperationException($"{component.SceneObject.Path} needs its transform. Destroy the object instead.");
         End(component);
         component.SceneObject.ComponentList.Remove(component);
     }

@@ -134,4 +134,18 @@ public sealed class SceneDocumentTest : IDisposable
         _test.ExpectError("(14): Hall: There is no Template \"Chiar\". Did you mean \"Chair\"?");
         Assert.Equal(10, document.Mistakes.Count);
     }
+
+    [Fact]
+    public void A_button_that_would_take_an_object_its_transform_fails_alone()
+    {
+        _test.ExpectError("Panel needs its transform");
+        var scene = Load("""
+            objects:
+              - { name: Panel, RectTransform: }
+              - { name: Close, Button: { clicked: { Panel: Destroy } } }
+            """);
+        scene.FindByPath("Close")!.Find<Button>()!.Click();
+        _test.Frames();
+        Assert.True(scene.FindByPath("Panel").Exists());
+    }
 }
