@@ -1,3 +1,5 @@
+using System.Runtime.CompilerServices;
+
 namespace Kovra.Engine;
 
 /// <summary>An event seen without its argument types, for those who find it by name: documents and room scripts.</summary>
@@ -25,7 +27,12 @@ internal sealed record SceneCall(Component Target, Operation Operation, object?[
     public void Run(object?[] eventValues)
     {
         if (!Target.Exists()) return;
-        try { Operation.Call(Target, Arguments ?? eventValues.AsSpan(0, Math.Min(eventValues.Length, Operation.Parameters.Count))); }
+        try
+        {
+            // Two buttons of a downloaded room may press each other, and a full stack ends the program.
+            RuntimeHelpers.EnsureSufficientExecutionStack();
+            Operation.Call(Target, Arguments ?? eventValues.AsSpan(0, Math.Min(eventValues.Length, Operation.Parameters.Count)));
+        }
         catch (Exception failure) { Log.Error($"{Target}: {Operation}, called by an event, failed. {failure}"); }
     }
 }

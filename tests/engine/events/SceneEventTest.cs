@@ -33,6 +33,17 @@ public sealed class SceneEventTest : IDisposable
     }
 
     [Fact]
+    public void Two_buttons_that_press_each_other_end_in_an_error_and_not_the_program()
+    {
+        _test.ExpectError("Click, called by an event, failed");
+        var click = Members.Of(typeof(Button)).FindOperation("Click", 0)!;
+        var (one, other) = (new SceneObject("One").Add<Button>(), new SceneObject("Other").Add<Button>());
+        ((ISceneEvent)one.Clicked).AddSceneCall(new SceneCall(other, click, Arguments: null));
+        ((ISceneEvent)other.Clicked).AddSceneCall(new SceneCall(one, click, Arguments: null));
+        one.Click();
+    }
+
+    [Fact]
     public void Whoever_finds_an_event_by_name_gets_all_its_arguments()
     {
         var (none, one, two) = (new SceneEvent(), new SceneEvent<int>(), new SceneEvent<int, int>());
