@@ -58,9 +58,12 @@ internal sealed class AnimationClipReader(DocumentContext context, ObjectPlan pl
     private Type? FindMember(TextNode what)
     {
         var (kind, member) = AnimatedValue.FindMember(what.Text);
-        if (member != null && AnimatedValue.CanMove(member.Type)) return member.Type;
+        var isClosed = member != null && context.IsFromPack && !PackAccess.IsOpen(kind!, member);
+        if (member != null && AnimatedValue.CanMove(member.Type) && !isClosed) return member.Type;
         var dot = what.Text.LastIndexOf('.');
-        context.Report(what, plan, kind == null ? NothingThatMoves(what.Text, dot) : NoSuchMember(kind, what.Text[(dot + 1)..]));
+        context.Report(what, plan, kind == null ? NothingThatMoves(what.Text, dot)
+            : isClosed ? $"\"{what.Text[(dot + 1)..]}\" of {kind.Name} is not offered to rooms."
+            : NoSuchMember(kind, what.Text[(dot + 1)..]));
         return null;
     }
 

@@ -29,6 +29,10 @@ public sealed class PackAccessTest : IDisposable
         "- { name: Trap, Button: { clicked: { RoomSession/Administration: RoomResetManager.ResetRoomAndChangeScene(Lobby) } } }\n"
         + "- template: RoomSession",
         "Trap: RoomResetManager is not offered to rooms.")]
+    [InlineData("what is closed, by moving it",
+        "- { name: Trap, children: [{ template: RoomSession }], ClipPlayer: { clips: { clip: "
+        + "{ moves: { RoomSession: { SimpleNetworkManager.autoCreatePlayer: false } } } } } }",
+        "\"autoCreatePlayer\" of SimpleNetworkManager is not offered to rooms.")]
     [InlineData("a closed template, to be made later",
         "- { name: Box, NetworkThrowableObject: { destroyEffectTemplate: AuthPanel } }",
         "The template \"AuthPanel\" is not offered to rooms, since it holds")]
