@@ -5,9 +5,9 @@ public sealed class AnimatorState : ClipState
 {
     /// <summary>
     /// States of different layers play at the same time, each layer on its own. Where both move the same thing, the higher
-    /// one counts.
+    /// one counts. Up to 31, since a downloaded room may ask for any number.
     /// </summary>
-    public int Layer { get; set; }
+    public int Layer { get; set => field = Math.Clamp(value, 0, 31); }
 
     /// <summary>A float parameter that says how far into the clip it stands, 0 to 1, in place of the clock.</summary>
     public string Follows { get; set; } = "";

@@ -7,6 +7,8 @@ namespace Kovra.Engine;
 /// </summary>
 internal sealed class MeshReader(DocumentContext context)
 {
+    private const int MostSegments = 256; // A downloaded room may ask for any number, and vertices grow with its square.
+
     private static readonly MethodInfo[] Bodies =
         [.. typeof(SimpleMesh).GetMethods(BindingFlags.Static | BindingFlags.Public).Where(method => method.ReturnType == typeof(Mesh))];
 
@@ -36,7 +38,10 @@ internal sealed class MeshReader(DocumentContext context)
         if (numbers.Length > parameters.Length) return null;
         var arguments = Array.ConvertAll(parameters, parameter => parameter.HasDefaultValue ? parameter.DefaultValue : null);
         for (var i = 0; i < numbers.Length; i++)
+        {
             if (!TextValue.TryRead(numbers[i], parameters[i].ParameterType, out arguments[i])) return null;
+            if (arguments[i] is int segments) arguments[i] = Math.Clamp(segments, 3, MostSegments);
+        }
         return Array.Exists(arguments, argument => argument == null) ? null : arguments;
     }
 

@@ -104,6 +104,19 @@ public sealed class SceneDocumentTest : IDisposable
     }
 
     [Fact]
+    public void A_single_number_cannot_fill_the_memory()
+    {
+        var scene = Load("""
+            objects:
+              - name: Trap
+                MeshRenderer: { mesh: { sphere: [1, 1000] } }
+                Animator: { states: { name: Still, layer: 2147483647 } }
+            """);
+        _test.Frames();
+        Assert.InRange(scene.FindByPath("Trap")!.Find<MeshRenderer>()!.Mesh!.Positions.Length, 1, 50_000);
+    }
+
+    [Fact]
     public void All_mistakes_are_told_at_once_with_line_object_and_the_nearest_right_name()
     {
         var document = Document("""
