@@ -21,7 +21,7 @@ public sealed class InputState
     private readonly Buttons _mouse = new(MouseButtons);
     private readonly List<Touch> _touches = [];
     private readonly List<Touch> _touchesToCome = [];
-    private readonly List<Touch> _liftsToCome = [];
+    private readonly List<Touch> _touchesForLater = [];
     private Vector2 _mouseToCome, _movementToCome, _wheelToCome;
     private bool _isMouseOnScreen;
     private string _textToCome = "";
@@ -105,18 +105,18 @@ public sealed class InputState
     public void FeedTouch(int finger, Vector2 position, TouchPhase phase)
     {
         var known = _touchesToCome.FindIndex(touch => touch.FingerId == finger);
+        // A tap that is shorter than a frame still begins in one frame and ends in the next, and another tap follows after it.
+        if (_touchesForLater.Exists(touch => touch.FingerId == finger) || known >= 0 && IsTooSoon(_touchesToCome[known].Phase, phase))
+        {
+            _touchesForLater.Add(new Touch(finger, position, default, phase));
+            return;
+        }
         if (known < 0)
         {
             if (phase == TouchPhase.Began) _touchesToCome.Add(new Touch(finger, position, default, phase));
             return;
         }
         var before = _touchesToCome[known];
-        // A tap that is shorter than a frame still begins in one frame and ends in the next.
-        if (before.Phase == TouchPhase.Began && phase is TouchPhase.Ended or TouchPhase.Canceled)
-        {
-            _liftsToCome.Add(new Touch(finger, position, default, phase));
-            return;
-        }
         // A finger that came and moved within one frame has begun; its movement is told in the next.
         if (before.Phase == TouchPhase.Began && phase == TouchPhase.Moved) phase = TouchPhase.Began;
         _touchesToCome[known] = new Touch(finger, position, before.Delta + position - before.Position, phase);
@@ -153,15 +153,23 @@ public sealed class InputState
         for (var i = _touchesToCome.Count - 1; i >= 0; i--)
         {
             var touch = _touchesToCome[i];
-            if (touch.Phase is TouchPhase.Ended or TouchPhase.Canceled) _touchesToCome.RemoveAt(i);
+            if (IsEnd(touch.Phase)) _touchesToCome.RemoveAt(i);
             else _touchesToCome[i] = touch with { Delta = default, Phase = TouchPhase.Stationary };
         }
-        foreach (var lift in _liftsToCome) FeedTouch(lift.FingerId, lift.Position, lift.Phase);
-        _liftsToCome.Clear();
+        if (_touchesForLater.Count == 0) return;
+        var due = _touchesForLater.ToArray();
+        _touchesForLater.Clear();
+        foreach (var touch in due) FeedTouch(touch.FingerId, touch.Position, touch.Phase);
     }
+
+    private static bool IsTooSoon(TouchPhase before, TouchPhase next) =>
+        before == TouchPhase.Began && IsEnd(next) || IsEnd(before) && next == TouchPhase.Began;
+
+    private static bool IsEnd(TouchPhase phase) => phase is TouchPhase.Ended or TouchPhase.Canceled;
 
     private sealed class Buttons(int count)
     {
+        private readonly bool[] _fedAsDown = new bool[count];
         private readonly bool[] _isDown = new bool[count];
         private readonly bool[] _held = new bool[count];
         private readonly bool[] _wentDown = new bool[count];
@@ -178,8 +186,8 @@ public sealed class InputState
         public void Feed(int button, bool down)
         {
             // Holding a key makes the system repeat it; only the first one is a press.
-            if (button <= 0 && count == KeyCount || button < 0 || button >= count || _isDown[button] == down) return;
-            _isDown[button] = down;
+            if (button <= 0 && count == KeyCount || button < 0 || button >= count || _fedAsDown[button] == down) return;
+            _fedAsDown[button] = down;
             _toCome.Add((button, down));
         }
 
@@ -192,12 +200,20 @@ public sealed class InputState
         {
             Array.Clear(_wentDown);
             Array.Clear(_wentUp);
-            foreach (var (button, down) in _toCome)
+            var waiting = 0;
+            for (var i = 0; i < _toCome.Count; i++)
             {
-                if (down) _wentDown[button] = true;
-                else _wentUp[button] = true;
+                var (button, down) = _toCome[i];
+                // Let go and pressed again within one frame: that is a second click, and the next frame has it.
+                if (_wentUp[button])
+                {
+                    _toCome[waiting++] = (button, down);
+                    continue;
+                }
+                (down ? _wentDown : _wentUp)[button] = true;
+                _isDown[button] = down;
             }
-            _toCome.Clear();
+            _toCome.RemoveRange(waiting, _toCome.Count - waiting);
             // Pressed and released between two frames counts as held for this one.
             for (var button = 0; button < count; button++) _held[button] = _isDown[button] || _wentDown[button];
         }

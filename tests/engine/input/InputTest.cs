@@ -41,16 +41,37 @@ public sealed class InputTest : IDisposable
     }
 
     [Fact]
-    public void A_tap_between_two_frames_begins_in_one_and_ends_in_the_next()
+    public void Taps_between_two_frames_each_begin_in_one_and_end_in_the_next()
     {
-        Input.State.FeedTouch(3, new Vector2(10, 10), TouchPhase.Began);
-        Input.State.FeedTouch(3, new Vector2(10, 10), TouchPhase.Ended);
-        _test.Frames();
-        Assert.Equal(TouchPhase.Began, Assert.Single(Input.Touches).Phase);
-        _test.Frames();
-        Assert.Equal(TouchPhase.Ended, Assert.Single(Input.Touches).Phase);
+        for (var tap = 0; tap < 2; tap++)
+        {
+            Input.State.FeedTouch(3, new Vector2(10, 10), TouchPhase.Began);
+            Input.State.FeedTouch(3, new Vector2(10, 10), TouchPhase.Ended);
+        }
+        foreach (var phase in new[] { TouchPhase.Began, TouchPhase.Ended, TouchPhase.Began, TouchPhase.Ended })
+        {
+            _test.Frames();
+            Assert.Equal(phase, Assert.Single(Input.Touches).Phase);
+        }
         _test.Frames();
         Assert.Empty(Input.Touches);
+    }
+
+    [Fact]
+    public void Two_clicks_between_two_frames_are_two_clicks()
+    {
+        for (var i = 0; i < 2; i++)
+        {
+            Input.State.FeedMouseButton(0, true);
+            Input.State.FeedMouseButton(0, false);
+        }
+        for (var i = 0; i < 2; i++)
+        {
+            _test.Frames();
+            Assert.Equal((true, true, true), (Input.MouseWentDown(0), Input.IsMouseHeld(0), Input.MouseWentUp(0)));
+        }
+        _test.Frames();
+        Assert.Equal((false, false, false), (Input.MouseWentDown(0), Input.IsMouseHeld(0), Input.MouseWentUp(0)));
     }
 
     [Fact]
