@@ -17,8 +17,11 @@ public sealed class HttpRequest(string method, string address)
     /// <summary>Without one, the request shares the connections of the whole program. With one, no certificate handler is asked.</summary>
     public HttpConnectionPool? Pool { get; init; }
 
-    /// <summary>For the whole transfer. Null for one that may take as long as it likes.</summary>
+    /// <summary>For the whole transfer. Null for one that may take as long as it likes, provided that something arrives.</summary>
     public TimeSpan? TimeLimit { get; init; } = TimeSpan.FromSeconds(30);
+
+    /// <summary>Without a time limit. A line that has died does not tell so, and would be waited for without end.</summary>
+    internal TimeSpan LongestSilence { get; init; } = TimeSpan.FromMinutes(1);
 
     /// <summary>
     /// In bytes, wherever the answer goes: to memory, to a file or line by line. A longer one fails with a

@@ -48,11 +48,12 @@ public sealed class HttpTransfer
     {
         using var limit = new CancellationTokenSource();
         if (_request.TimeLimit is { } time) limit.CancelAfter(time);
+        else if (_request.Body == null) limit.CancelAfter(_request.LongestSilence); // Whoever sends a film hears nothing for long.
         using var any = CancellationTokenSource.CreateLinkedTokenSource(limit.Token, _cancel.Token, cancellation);
         try
         {
             using var response = await Follow(_request, any.Token).ConfigureAwait(false);
-            return await Receive(response, any.Token).ConfigureAwait(false);
+            return await Receive(response, limit, any.Token).ConfigureAwait(false);
         }
         catch (OperationCanceledException failure)
         {
@@ -124,7 +125,7 @@ public sealed class HttpTransfer
         throw new HttpRequestException($"{address} is not encrypted. Use https; plain http is for services on this machine.");
     }
 
-    private async Task<HttpAnswer> Receive(HttpResponseMessage response, CancellationToken cancellation)
+    private async Task<HttpAnswer> Receive(HttpResponseMessage response, CancellationTokenSource timeLimit, CancellationToken cancellation)
     {
         var limit = response.IsSuccessStatusCode ? _request.SizeLimit : LongestErrorPage;
         Interlocked.Exchange(ref _bytesExpected, response.Content.Headers.ContentLength ?? 0);
@@ -134,6 +135,7 @@ public sealed class HttpTransfer
         await using var closing = content.ConfigureAwait(false);
         var stream = new CountingStream(content, count =>
         {
+            if (_request.TimeLimit == null) timeLimit.CancelAfter(_request.LongestSilence);
             if (Interlocked.Add(ref _bytesReceived, count) > limit) throw new DownloadTooLargeException(limit);
         });
         var bytes = Array.Empty<byte>();

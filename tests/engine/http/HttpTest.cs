@@ -95,6 +95,25 @@ public sealed class HttpTest
     }
 
     [Fact]
+    public async Task Without_a_time_limit_only_a_line_that_fell_silent_is_given_up()
+    {
+        using var server = new LocalServer(async (request, reply) =>
+        {
+            await reply.Begin(200, "Content-Length: 10");
+            for (var i = 0; i < 10; i++)
+            {
+                await reply.Write("a");
+                await Task.Delay(request.Path == "/slow" ? 250 : Timeout.Infinite);
+            }
+        });
+        Assert.Equal("aaaaaaaaaa", (await Get("/slow")).Text);
+        Assert.Equal(HttpState.TimedOut, (await Get("/dead")).State);
+
+        HttpTransfer Get(string path) =>
+            Http.Send(new HttpRequest("GET", server.Address + path) { TimeLimit = null, LongestSilence = TimeSpan.FromSeconds(2) });
+    }
+
+    [Fact]
     public async Task A_redirect_never_takes_the_token_or_what_was_sent_to_another_host()
     {
         using var other = new LocalServer((_, reply) => reply.Send(200, "other"));
