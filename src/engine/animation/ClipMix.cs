@@ -18,6 +18,7 @@ internal sealed class ClipMix(Transform root)
     }
 
     private const float Hair = 1e-5f; // Frame times are sums of rounded numbers, and would miss the end by this.
+    private const float Unseen = 0.01f;
 
     private readonly Pose _pose = new(root);
     private readonly List<Playing> _playing = [];
@@ -48,6 +49,8 @@ internal sealed class ClipMix(Transform root)
     {
         if (fadeSeconds <= 0) _playing.Clear();
         if (_playing.Count == 0) _pose.BeginAnew();
+        // Who changes to and fro faster than a fade takes never ends one, and would gather clips for ever.
+        for (; _playing.Count > 1 && All[0].Weight < Unseen; _playing.RemoveAt(0)) All[1].Weight += All[0].Weight;
         foreach (ref var playing in All) playing.WeightBeforeFade = playing.Weight;
         var clip = state.Clip.OrNone();
         _playing.Add(new Playing(state, clip, clip == null ? [] : _pose.Find(clip)) { Time = time, Weight = fadeSeconds <= 0 ? 1 : 0 });

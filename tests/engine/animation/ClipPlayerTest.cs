@@ -59,6 +59,23 @@ public sealed class ClipPlayerTest : IDisposable
     }
 
     [Fact]
+    public void Clips_that_take_turns_faster_than_they_fade_do_not_pile_up()
+    {
+        var ended = 0;
+        foreach (var clip in _player.Clips)
+        {
+            clip.Loop = true;
+            clip.Ended.AddListener(() => ended++);
+        }
+        for (var i = 0; i < 100; i++)
+        {
+            _player.Play(i % 2 == 0 ? "Reach" : "Rest", 0.1f);
+            _test.Frames();
+        }
+        Assert.Equal(0, ended); // Each takes a second, and would come to its end long after it was seen.
+    }
+
+    [Fact]
     public void The_first_clip_fades_in_from_where_things_stand()
     {
         _puppet.Arm.LocalPosition = new Vector3(-4, 0, 0);
