@@ -42,7 +42,8 @@ internal sealed class Pose(Transform root)
             : root.FindChild(track.Target) ?? FindByName(root, track.Target.AsSpan(track.Target.LastIndexOf('/') + 1));
         if (target == null) return null;
         var key = (target.SceneObject, track.Moves, track.Name);
-        if (_known.TryGetValue(key, out var value)) return value;
+        if (_known.TryGetValue(key, out var value) && value is { Exists: true }) return value;
+        if (value != null) _values.Remove(value); // Of a component that was removed; there may be another one now.
         value = AnimatedValue.Find(target.SceneObject, track.Moves, track.Name);
         if (value == null) return null;
         _values.Add(value);

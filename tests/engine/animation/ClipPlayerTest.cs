@@ -140,6 +140,21 @@ public sealed class ClipPlayerTest : IDisposable
     }
 
     [Fact]
+    public void A_component_that_takes_the_place_of_a_removed_one_moves_as_that_did()
+    {
+        _player.Add(new AnimationClip("Glow",
+            new AnimationTrack("Arm", Moves.Member, [0], [new Vector4(3, 0, 0, 0)], "Light.intensity")));
+        for (var i = 0; i < 2; i++)
+        {
+            var light = _puppet.Arm.SceneObject.Add<Light>();
+            _player.Play("Glow");
+            _test.Frames();
+            Assert.Equal(3, light.Intensity);
+            light.DestroyNow();
+        }
+    }
+
+    [Fact]
     public void Unseen_people_may_stand_still()
     {
         _puppet.Arm.SceneObject.Add<MeshRenderer>();
