@@ -47,7 +47,9 @@ public sealed class LineRenderer : Renderer
         get => _points.Count;
         set
         {
+            var before = _points.Count;
             CollectionsMarshal.SetCount(_points, Math.Max(0, value));
+            if (value > before) CollectionsMarshal.AsSpan(_points)[before..].Clear(); // Else those that were taken away come back.
             _version++;
         }
     }
