@@ -1,3 +1,4 @@
+using System.Globalization;
 using System.Text;
 
 namespace Kovra.Engine;
@@ -62,13 +63,16 @@ public static class Log
     {
         if (!isAudit && !LogQuota.AllowsLine()) return;
         text = MakeVisible(text);
-        var now = DateTime.Now;
-        var line = $"{now:HH:mm:ss.fff} {level switch { LogLevel.Error => "ERROR ", LogLevel.Warning => "warn  ", _ => "" }}{text}";
-        if (ToConsole) Console.Add(line);
-        _file?.Add($"{now:yyyy-MM-dd} {line}");
-        if (isAudit) _auditFile?.Add($"{now:yyyy-MM-dd} {line}");
+        var line = LineOf(DateTime.Now, level, text);
+        if (ToConsole) Console.Add(line["yyyy-MM-dd ".Length..]);
+        _file?.Add(line);
+        if (isAudit) _auditFile?.Add(line);
         Written?.Invoke(level, text);
     }
+
+    /// <summary>Alike on every machine: a Persian one would put the year 1405 beside the 2026 of its server.</summary>
+    internal static string LineOf(DateTime when, LogLevel level, string text) => string.Create(CultureInfo.InvariantCulture,
+        $"{when:yyyy-MM-dd HH:mm:ss.fff} {level switch { LogLevel.Error => "ERROR ", LogLevel.Warning => "warn  ", _ => "" }}{text}");
 
     /// <summary>Line breaks stay only where the rest of the text is indented, as in the trace of a failure.</summary>
     public static string MakeVisible(string text)

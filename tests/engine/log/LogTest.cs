@@ -1,3 +1,4 @@
+using System.Globalization;
 using Kovra.Engine;
 
 namespace Kovra.Tests;
@@ -8,6 +9,16 @@ public sealed class LogTest
     public void Text_from_outside_cannot_fake_a_line_or_steer_a_terminal() =>
         Assert.Equal("Guest \\u001b[2Jevil\n    12:00 ERROR gone \\u202e ✅ سلام\ttab",
             Log.MakeVisible("Guest \u001b[2Jevil\r\n12:00 ERROR gone \u202e ✅ سلام\ttab"));
+
+    [Fact]
+    public void Lines_are_dated_alike_in_every_country()
+    {
+        var usual = CultureInfo.CurrentCulture;
+        CultureInfo.CurrentCulture = new CultureInfo("fa-IR");
+        var when = new DateTime(2026, 3, 4, 5, 6, 7, 8);
+        try { Assert.Equal("2026-03-04 05:06:07.008 ERROR gone", Log.LineOf(when, LogLevel.Error, "gone")); }
+        finally { CultureInfo.CurrentCulture = usual; }
+    }
 
     [Fact]
     public void A_full_file_makes_room_and_the_last_one_is_kept()
