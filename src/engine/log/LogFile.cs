@@ -13,8 +13,10 @@ internal sealed class LogFile(string path, long mostBytes = 8 << 20) : ILogLines
         _file ??= Open();
         _file.WriteLine(line);
         if (_file.BaseStream.Position < mostBytes + _overfull) return;
-        _file.Dispose();
+        // Forgotten first: a disk that is full just now fails it, and later lines need a new one.
+        var full = _file;
         _file = null;
+        full.Dispose();
         try
         {
             File.Move(path, Path.ChangeExtension(path, ".previous.txt"), overwrite: true);
