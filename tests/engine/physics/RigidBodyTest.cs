@@ -240,11 +240,20 @@ public sealed class RigidBodyTest : IDisposable
     }
 
     [Fact]
-    public void A_damping_that_is_no_number_stops_no_other_body()
+    public void Whatever_a_script_asks_of_a_body_the_others_go_on()
     {
         Floor();
-        Falling(Box(new Vector3(3, 1, 0), Vector3.One)).LinearDamping = float.NaN;
-        Falling(Box(new Vector3(-3, 1, 0), Vector3.One)).AngularDamping = float.NaN;
+        Action<RigidBody>[] wishes =
+        [
+            body => body.LinearDamping = float.NaN,
+            body => body.AngularDamping = float.NaN,
+            body => body.Velocity = new Vector3(3e38f),
+            body => body.AngularVelocity = new Vector3(1e30f),
+            body => body.Twist(new Vector3(3e38f)),
+            body => body.Transform.Position = new Vector3(float.NaN),
+            body => body.Transform.LocalRotation = new Quaternion(float.NaN, 0, 0, 1),
+        ];
+        for (var i = 0; i < wishes.Length; i++) wishes[i](Falling(Box(new Vector3(3 * i + 3, 1, 0), Vector3.One)));
         var other = Falling(Box(new Vector3(0, 2, 0), Vector3.One));
         _test.Seconds(2);
         Near(new Vector3(0, 0.5f, 0), other.Transform.Position, 0.02f);

@@ -10,6 +10,9 @@ namespace Kovra.Engine;
 /// </summary>
 internal sealed class SimulatedBody
 {
+    // Metres and radians a second. A script may ask for any speed, and where the numbers end, all bodies would stop.
+    private const float Fastest = 1e8f, FastestTurn = 1000;
+
     private readonly RigidBody _owner;
     private readonly Simulation _simulation;
     private readonly Jitter2.Dynamics.RigidBody _body;
@@ -42,7 +45,7 @@ internal sealed class SimulatedBody
         set
         {
             TakeFreedom();
-            _body.Velocity = value;
+            _body.Velocity = Limited(value, Fastest);
         }
     }
 
@@ -52,7 +55,7 @@ internal sealed class SimulatedBody
         set
         {
             TakeFreedom();
-            _body.AngularVelocity = value;
+            _body.AngularVelocity = Limited(value, FastestTurn);
         }
     }
 
@@ -64,9 +67,10 @@ internal sealed class SimulatedBody
     /// <summary>Takes the collider as a part, or looks whether it still stands where it stood in the body.</summary>
     public void Follow(Collider collider)
     {
-        var form = collider.CurrentForm!;
-        var back = Quaternion.Conjugate(_owner.Transform.WorldRotation);
-        var (offset, turn) = (Vector3.Transform(form.Position - OwnerPosition, back), back * form.Rotation);
+        var (form, position, rotation) = (collider.CurrentForm!, OwnerPosition, _owner.Transform.WorldRotation);
+        if (!Collider.IsPossible(position, rotation)) return; // All stays as it was until the object has a pose again.
+        var back = Quaternion.Conjugate(rotation);
+        var (offset, turn) = (Vector3.Transform(form.Position - position, back), back * form.Rotation);
         if (collider.Part is { } part && part.Form == form && Vector3.DistanceSquared(part.Offset, offset) < 1e-6f
             && MathF.Abs(Quaternion.Dot(part.Turn, turn)) > 0.99999f) return;
         if (collider.Part == null) _parts.Add(collider);
@@ -230,4 +234,11 @@ internal sealed class SimulatedBody
     }
 
     private void OnMoved(Transform transform) => _isPlacedAnew |= !_isShowing;
+
+    private static Vector3 Limited(Vector3 speed, float most) => speed.Length() switch
+    {
+        var length when length <= most => speed,
+        var length when float.IsFinite(length) => speed / length * most,
+        _ => default,
+    };
 }
