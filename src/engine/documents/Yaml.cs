@@ -11,9 +11,9 @@ internal static class Yaml
     /// <summary>Null, and a mistake noted, when the text is no YAML. An empty document is an empty map.</summary>
     public static Node? Read(string text, string file, List<DocumentMistake> mistakes)
     {
+        var parser = new Parser(new StringReader(text));
         try
         {
-            var parser = new Parser(new StringReader(text));
             parser.Consume<StreamStart>();
             if (!parser.Accept<DocumentStart>(out _)) return new MapNode(1, []);
             parser.Consume<DocumentStart>();
@@ -22,6 +22,13 @@ internal static class Yaml
         catch (YamlException failure)
         {
             mistakes.Add(new DocumentMistake(file, (int)failure.Start.Line, "", $"This cannot be read. {failure.Message}"));
+            return null;
+        }
+        catch (InvalidOperationException)
+        {
+            // So the library answers a line that begins further left than the brackets it stands in.
+            var line = (int)(parser.Current?.End.Line ?? 1);
+            mistakes.Add(new DocumentMistake(file, line, "", "A bracket that is open here is never closed."));
             return null;
         }
     }

@@ -148,6 +148,15 @@ public sealed class SceneDocumentTest : IDisposable
         Assert.Equal(10, document.Mistakes.Count);
     }
 
+    [Theory]
+    [InlineData("Light: { range: 3")]
+    [InlineData("position: [1, 2, 3")]
+    public void A_bracket_that_is_never_closed_is_told_with_its_line(string open)
+    {
+        _test.ExpectError("Room.scene.yaml(3): A bracket that is open here is never closed.");
+        Assert.Single(Document($"objects:\n  - name: Lamp\n    {open}\n  - name: Table").Mistakes);
+    }
+
     [Fact]
     public void A_button_that_would_take_an_object_its_transform_fails_alone()
     {
