@@ -91,7 +91,12 @@ internal sealed class Lifecycle(World world)
         for (var i = 0; i < _starting.Count; i++)
         {
             var component = _starting[i];
-            if (!component.IsLive || component.IsStarted || component.IsMarked || component.SceneObject.IsBeingDestroyed) continue;
+            if (!component.IsLive || component.IsStarted || component.IsMarked) continue;
+            if (component.SceneObject.IsBeingDestroyed)
+            {
+                _toStart.Add(component); // It may yet be taken out of what ends.
+                continue;
+            }
             component.IsStarted = true;
             if (component.Kind.Starts) Run(component, "started", static component => component.RunStarted());
             if (component.IsLive) world.Ticks.Join(component);

@@ -107,6 +107,17 @@ public sealed class DestructionTest : IDisposable
     }
 
     [Fact]
+    public void What_is_taken_out_of_a_doomed_object_before_its_first_tick_lives_on()
+    {
+        var (seat, helper) = (new SceneObject("Seat"), new SceneObject("Helper").Add<Actor>());
+        var sitter = new SceneObject("Sitter", seat.Transform).Add<Actor>();
+        seat.Destroy();
+        helper.WhenTicking = () => sitter.Transform.SetParent(null);
+        _test.Frames(3);
+        Assert.Equal((false, true, 2), (seat.Exists(), sitter.Exists(), sitter.Ticks));
+    }
+
+    [Fact]
     public void A_tick_that_ends_its_object_and_then_fails_is_still_logged_by_name()
     {
         _test.ExpectError("Fuse (Actor): the tick failed");
