@@ -38,6 +38,14 @@ public sealed class RayPointersTest : IDisposable
     }
 
     [Fact]
+    public void What_hangs_in_the_air_can_be_taken_and_hides_no_button_behind_it()
+    {
+        var thing = Box(new Vector3(0, 1.5f, 1), new Vector3(3, 2, 0.1f), trigger: true).SceneObject.Add<GrabInteractable>();
+        _user.Left.MoveTo(0, 1.3f, 0).PointAt(_button.Transform.Position).Trigger().Trigger(false);
+        Assert.Equal((1, thing), (_clicks, _user.Left.Ray.Target));
+    }
+
+    [Fact]
     public void A_hand_that_trembles_still_clicks_in_a_list_and_its_stick_does_not_teleport_there()
     {
         var list = new SceneObject("List", _board.Transform).Add<ScrollView>();

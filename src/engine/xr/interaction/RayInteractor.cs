@@ -14,6 +14,7 @@ public class RayInteractor : Interactor
 
     private readonly RayHit[] _hits = new RayHit[16];
     private readonly List<Vector3> _path = [];
+    private int _hitCount;
 
     /// <summary>Metres.</summary>
     public float Length { get; set; } = 10;
@@ -47,14 +48,24 @@ public class RayInteractor : Interactor
         var ray = Ray;
         BeginPath();
         Extend(ray.At(Length));
-        InterfaceReach = Hit?.Distance + ScreenDepth ?? Length;
+        InterfaceReach = FindWall() + ScreenDepth ?? Length;
         var isFree = WorksInterface && Selected == null;
         if (isFree && Canvas.NearestInWorld(SceneObject.World, default, ray, InterfaceReach, out var distance) != null)
         {
-            (Hit, Target, _path[^1]) = (null, null, ray.At(distance));
+            // What hangs before the widget can still be taken.
+            if (Hit?.Distance + ScreenDepth is not { } before || distance <= before) Target = null;
+            (Hit, _path[^1]) = (null, ray.At(distance));
             Hand!.PointsAtInterface = IsOverInterface = true;
         }
         return Target;
+    }
+
+    /// <summary>A stroke of a pen is found by a box around it, which is mostly air and may be as large as the tablet behind.</summary>
+    private float? FindWall()
+    {
+        foreach (var hit in _hits.AsSpan(0, _hitCount))
+            if (!hit.Collider.IsTrigger && !IsOwnBody(hit)) return hit.Distance;
+        return null;
     }
 
     private protected void BeginPath()
@@ -74,8 +85,8 @@ public class RayInteractor : Interactor
     private protected bool Extend(Vector3 to)
     {
         var way = to - _path[^1];
-        var count = Physics.RayCastAll(new Ray(_path[^1], way), _hits, way.Length(), RaycastMask, alsoTriggers: true);
-        foreach (var hit in _hits.AsSpan(0, count))
+        _hitCount = Physics.RayCastAll(new Ray(_path[^1], way), _hits, way.Length(), RaycastMask, alsoTriggers: true);
+        foreach (var hit in _hits.AsSpan(0, _hitCount))
         {
             if (!StopsAt(hit, out var end)) continue;
             Hit = hit;
@@ -95,7 +106,7 @@ public class RayInteractor : Interactor
     private bool StopsAt(in RayHit hit, out Vector3 end)
     {
         end = hit.Point;
-        if (hit.Collider is CharacterController && hit.SceneObject == PlayArea?.SceneObject) return false;
+        if (IsOwnBody(hit)) return false;
         if (hit.SceneObject.Find<SnapVolume>() is { } volume && hit.Collider.IsTrigger)
         {
             if (SnapVolumes == SnapVolumeInteraction.Ignore || !volume.IsActive || volume.FindManager() != Manager) return false;
@@ -106,4 +117,6 @@ public class RayInteractor : Interactor
         // A zone stops no ray, unless it is how a thing wants to be found.
         return !hit.Collider.IsTrigger || Target != null;
     }
+
+    private bool IsOwnBody(in RayHit hit) => hit.Collider is CharacterController && hit.SceneObject == PlayArea?.SceneObject;
 }
