@@ -144,21 +144,22 @@ public sealed unsafe class Window : IDisposable
     }
 
     /// <summary>
-    /// A frame does not know whether a key came before or after its text, so where that matters the key gets a frame alone.
+    /// A frame does not know whether a key came before or after its text, and has room for one press of each key. So where the order
+    /// matters, the key gets a frame alone.
     /// </summary>
     private void TakeEvents()
     {
         SDL_Event happened;
-        var hasText = false;
+        var hasBegun = false;
         while (SDL_PollEvent(&happened))
         {
             if (ActsOnText(happened))
             {
-                if (hasText) _heldBack = happened;
+                if (hasBegun) _heldBack = happened;
                 else Take(happened);
                 return;
             }
-            hasText |= happened.Type == SDL_EventType.SDL_EVENT_TEXT_INPUT;
+            hasBegun |= happened.Type is SDL_EventType.SDL_EVENT_TEXT_INPUT or SDL_EventType.SDL_EVENT_KEY_UP;
             Take(happened);
         }
     }
