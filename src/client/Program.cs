@@ -4,7 +4,7 @@ return Launch.Run("client", SettingsReader.Read(), world =>
 {
     if (Window.Open(world, out var trouble) == null && trouble != "")
     {
-        Console.Error.WriteLine(trouble);
+        Window.Explain(world, trouble);
         world.Pace.Quit(1);
         return;
     }
