@@ -130,6 +130,8 @@ internal sealed class Guest(Rehearsal stage, DemoPerson person, string device, R
         {
             if (!Sees("RoomSession") && (Sees("Dashboard_Panel") || Sees("Login_Button"))) return;
             if (Sees("Button_Leave") && random.Next(4) > 0) Press("Button_Leave");
+            // A phone's keyboard covers the tablet and takes all keys, until somebody taps beside it.
+            else if (device == "Phone" && random.Next(3) == 0) Do("touch", new { x = 5, y = 395 });
             // What is in the way may be a seat, a 360 view, or a hand that has the tablet behind the back.
             else if (device != "Headset") Do("tap", new { key = random.GetItems((string[])["T", "T", "Space", "Y", "C"], 1)[0] });
             else if (random.Next(3) > 0 || !Press("View_Button"))
@@ -168,6 +170,7 @@ internal sealed class Guest(Rehearsal stage, DemoPerson person, string device, R
     private void GiveUp(string why)
     {
         var fault = Process.Failure(why);
+        File.WriteAllText(Path.Combine(stage.Folder, $"{Name.ToLowerInvariant()}-stuck.json"), $"{Ask("tree")}");
         Faults.Add(fault.Message);
         Kill();
         throw fault;
