@@ -139,7 +139,9 @@ internal sealed class SoakBench : IDisposable
         foreach (var (name, samples) in _vitals.Where(known => known.Value.Count > 0))
         {
             Console.WriteLine($"{name,-24}{Vitals.Describe(samples)}");
-            _faults.AddRange(Vitals.FindGrowth(samples).Select(growth => $"{name}: {growth}"));
+            // Pictures that were shared hang in the room until somebody takes them away, 13 objects each.
+            var gifts = name.StartsWith("space") ? 200 : 0;
+            _faults.AddRange(Vitals.FindGrowth(samples, gifts).Select(growth => $"{name}: {growth}"));
         }
         foreach (var guest in _guests) _faults.AddRange(guest.Faults);
         foreach (var log in Directory.GetFiles(_stage.Folder, "*.log"))

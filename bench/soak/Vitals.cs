@@ -39,13 +39,14 @@ internal sealed record Vitals(double Managed, double Total, double Objects, doub
     }
 
     /// <summary>What has grown by more than chance, in words; none for a process that was measured too few times.</summary>
-    public static IEnumerable<string> FindGrowth(List<Vitals> samples)
+    /// <param name="gifts">Objects that its guests may have left there.</param>
+    public static IEnumerable<string> FindGrowth(List<Vitals> samples, int gifts)
     {
         if (samples.Count < FewestToJudge) yield break;
         var (early, late) = Compare(samples);
         if (late.Managed > 1.1 * early.Managed + 5) yield return $"its managed heap grows from {early.Managed:F0} to {late.Managed:F0} MB";
         if (late.Total > 1.15 * early.Total + 20) yield return $"it grows from {early.Total:F0} to {late.Total:F0} MB";
-        if (late.Objects > 1.1 * early.Objects + 20) yield return $"its scene grows from {early.Objects} to {late.Objects} objects";
+        if (late.Objects > 1.1 * early.Objects + 20 + gifts) yield return $"its scene grows from {early.Objects} to {late.Objects} objects";
         if (late.Threads > early.Threads + 8) yield return $"its threads grow from {early.Threads} to {late.Threads}";
         if (late.Handles > early.Handles + 10) yield return $"its handles grow from {early.Handles} to {late.Handles}";
         if (late.Children > early.Children + 1) yield return $"its children grow from {early.Children} to {late.Children}";
