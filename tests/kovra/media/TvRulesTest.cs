@@ -84,11 +84,7 @@ public sealed class TvRulesTest
         room.Await(() => jonas.Pdf().ShownPage == 0);
         var outside = mina.Position;
 
-        mina.Player.ApplyTeleport(new Vector3(-11, 0.05f, -2), false, 0);
-        room.Seconds(1);
-        mina.Press(button);
-        PutAwayTablet(mina);
-        room.Seconds(1);
+        PressInCircle(mina, button);
         Assert.Equal(0, jonas.Pdf().ShownPage);
 
         mina.Player.ApplyTeleport(outside, false, 0);
@@ -109,11 +105,7 @@ public sealed class TvRulesTest
         room.Until(() => tv.isPlaying);
         var outside = mina.Position;
 
-        mina.Player.ApplyTeleport(new Vector3(-11, 0.05f, -2), false, 0);
-        room.Seconds(1);
-        mina.Press(button);
-        PutAwayTablet(mina);
-        room.Seconds(1);
+        PressInCircle(mina, button);
         Assert.True(tv.isPlaying);
 
         mina.Player.ApplyTeleport(outside, false, 0);
@@ -154,6 +146,13 @@ public sealed class TvRulesTest
             (peer.Find<Atmosphere>().Sky!.Name, peer.Find<Light>("Sun").Intensity, peer.Find<Atmosphere>().FillLight);
     }
 
-    /// <summary>As people do before they walk on.</summary>
-    private static void PutAwayTablet(Person person) => person.TakeOutTablet();
+    /// <summary>In the Garden's private circle. The tablet is put away afterwards, as people do before they walk on.</summary>
+    private static void PressInCircle(Person person, string button)
+    {
+        person.Player.ApplyTeleport(new Vector3(-11, 0.05f, -2), false, 0);
+        person.Room.Seconds(1);
+        person.Press(button);
+        person.TakeOutTablet();
+        person.Room.Seconds(1);
+    }
 }

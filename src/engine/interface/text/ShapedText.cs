@@ -29,7 +29,7 @@ public sealed class ShapedText
 
     public ShapedText(string text, TextStyle style, float maxWidth = float.PositiveInfinity, float maxHeight = float.PositiveInfinity)
     {
-        if (text.Length > LongestText) text = text[..LongestText] + "…";
+        if (text.Length > LongestText) text = text.CutTo(LongestText) + "…";
         var pieces = style.Tags && text.Contains('<') ? Markup.Split(text, style) : null;
         _text = pieces == null ? text : string.Concat(pieces.Select(piece => piece.Text));
         IsRightToLeft = style.RightToLeft ?? ReadingDirection.Of(_text) == Reading.RightToLeft;

@@ -206,18 +206,15 @@ public sealed class TextField : Control, IDraggable
         if (allowed.Length <= room) Change(() => _editing.Insert(allowed));
         else if (!mayExceedLimit)
         {
-            if (room > 0) Change(() => _editing.Insert(Cut(allowed, room)));
+            if (room > 0) Change(() => _editing.Insert(allowed.CutTo(room)));
         }
         else
         {
             // Listeners see a pasted text whole, so that a row of one-digit fields can spread it; what they leave is cut.
             Change(() => _editing.Insert(allowed));
-            if (Text.Length > Limit) Text = Cut(Text, Limit);
+            if (Text.Length > Limit) Text = Text.CutTo(Limit);
         }
     }
-
-    /// <summary>An emoji is two characters long, and half of one is no letter.</summary>
-    private static string Cut(string text, int length) => text[..(char.IsHighSurrogate(text[length - 1]) ? length - 1 : length)];
 
     private void Change(Action edit)
     {

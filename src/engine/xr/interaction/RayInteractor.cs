@@ -53,7 +53,7 @@ public class RayInteractor : Interactor
         if (isFree && Canvas.NearestInWorld(SceneObject.World, default, ray, InterfaceReach, out var distance) != null)
         {
             // What hangs before the widget can still be taken.
-            if (Hit?.Distance + ScreenDepth is not { } before || distance <= before) Target = null;
+            if (distance <= Hit?.Distance + ScreenDepth) Target = null;
             (Hit, _path[^1]) = (null, ray.At(distance));
             Hand!.PointsAtInterface = IsOverInterface = true;
         }

@@ -1,4 +1,5 @@
 using System.Diagnostics.CodeAnalysis;
+using Kovra.Engine;
 
 namespace Kovra.Npc;
 
@@ -8,5 +9,5 @@ public static class Strings
 
     public static string TrimmedOr(this string? text, string whenBlank) => text.IsBlank() ? whenBlank : text.Trim();
 
-    public static string Truncate(this string text, int max, string ending = "…") => text.Length <= max ? text : text[..max] + ending;
+    public static string Truncate(this string text, int max, string ending = "…") => text.Length <= max ? text : text.CutTo(max) + ending;
 }

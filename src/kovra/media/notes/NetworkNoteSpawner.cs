@@ -37,7 +37,7 @@ public sealed partial class NetworkNoteSpawner : BoundedSpawner
         {
             var (position, rotation) = SpawnPlace.Find(spawnPoint, spawnDistance, spawnOffset);
             Log.Info($"📝 Requesting to spawn note: '{PeerText.OneLine(noteText)}' at {position}");
-            CmdSpawnNote(Cut(noteText, LongestText), noteColor, position, rotation);
+            CmdSpawnNote(noteText.CutTo(LongestText), noteColor, position, rotation);
         }
     }
 
@@ -56,10 +56,10 @@ public sealed partial class NetworkNoteSpawner : BoundedSpawner
         }
         if (!SpawnPlace.IsSound(Sender, position, rotation) || !Admits(Sender, _rate, _notes)) return;
 
-        var text = Cut(noteText ?? "", LongestText);
+        var text = (noteText ?? "").CutTo(LongestText);
         Log.Info($"📝 [Server] Spawning note: '{PeerText.OneLine(text)}'");
         var thing = noteTemplate.Instantiate(position, rotation);
-        thing.Name = $"Note_{PeerText.OneLine(Cut(text, CharactersInName))}";
+        thing.Name = $"Note_{PeerText.OneLine(text.CutTo(CharactersInName))}";
         if (thing.FindInChildren<NetworkNote>(alsoInactive: true) is not { } note)
         {
             Log.Error("❌ The spawned note has no NetworkNote component!");
@@ -70,10 +70,6 @@ public sealed partial class NetworkNoteSpawner : BoundedSpawner
         _notes.Add(thing, Sender);
         NetworkServer.Spawn(thing);
     }
-
-    /// <summary>Never through the middle of an emoji.</summary>
-    private static string Cut(string text, int length) =>
-        text.Length <= length ? text : text[..(char.IsHighSurrogate(text[length - 1]) ? length - 1 : length)];
 
     /// <summary>A note that cannot be seen would not be found and deleted either.</summary>
     private static Color AsPaper(Color color) =>
