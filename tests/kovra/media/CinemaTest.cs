@@ -52,6 +52,21 @@ public sealed class CinemaTest
     }
 
     [Fact]
+    public void The_tablet_is_offered_to_those_alone_who_have_stood_up()
+    {
+        using var room = new TestRoom(room: "Cinema");
+        var mina = room.EnterDesktop();
+        var hint = mina.Player.SceneObject.FindInChildren<DesktopHints>()!.tabletButton!.SceneObject;
+        mina.Tap(Key.T);
+        Assert.False(hint.Active || mina.Player.IsTabletVisible);
+
+        mina.Tap(Key.Space);
+        room.Seconds(0.5f);
+        mina.Tap(Key.T);
+        Assert.True(hint.Active && mina.Player.IsTabletVisible);
+    }
+
+    [Fact]
     public void A_latecomer_on_a_slow_line_sees_the_same_moment_in_every_round_of_a_loop()
     {
         using var room = new TestRoom(room: "Cinema");

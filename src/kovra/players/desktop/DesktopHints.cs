@@ -27,6 +27,7 @@ public sealed class DesktopHints : Behaviour
         var hasTablet = _player is { IsTabletVisible: true };
         if (hasTablet && !_hadTablet) _help?.Close();
         _hadTablet = hasTablet;
+        tabletButton?.SceneObject.ActiveSelf = _player is { HasTabletKey: true };
         pointerHint?.ActiveSelf = Screen.Current.CursorLocked && !Input.IsMouseHeld(Windows_NetworkCharacterController.RightButton);
     }
 }

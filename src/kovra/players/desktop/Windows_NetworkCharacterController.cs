@@ -19,6 +19,9 @@ public sealed partial class Windows_NetworkCharacterController : FirstPersonPlay
     /// <summary>The most degrees up or down.</summary>
     public float lookXLimit = 45;
 
+    /// <summary>In a 360 cinema one stands up first.</summary>
+    public bool HasTabletKey => CinemaSeat == null;
+
     private float rotationX;
     private float rotationY;
     private bool _gizmoEditingActive;
@@ -75,7 +78,7 @@ public sealed partial class Windows_NetworkCharacterController : FirstPersonPlay
         TryCycle360VideoFromSeat(isTyping);
         LookWithMouse();
         Walk();
-        if (!isTyping) ReadToolKeys(alsoTablet: CinemaSeat == null);
+        if (!isTyping) ReadToolKeys(alsoTablet: HasTabletKey);
         UpdateLocalLaserBeam();
     }
 
