@@ -12,6 +12,7 @@ public static class Launch
     /// </summary>
     public static int Run(string program, LaunchSettings settings, Action<World> begin)
     {
+        NativeHeap.GiveBackBigBlocks();
         var answers = settings.Pilot ? TakeStandardOutput() : null;
 
         if (settings.DataFolder == "") settings = settings with { DataFolder = DataFolder.DefaultFor(program) };
