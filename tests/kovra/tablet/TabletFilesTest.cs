@@ -23,8 +23,10 @@ public sealed class TabletFilesTest
     public void The_format_of_a_model_is_in_its_name_or_else_its_address(string? name, string? url, string expected) =>
         Assert.Equal(expected, TabletFileOpener.ModelExtensionOf(new FileData { name = name, url = url }));
 
-    [Fact]
-    public void The_next_user_of_a_device_finds_no_files_of_the_one_before()
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void The_next_user_of_a_device_finds_no_files_of_the_one_before(bool signInHasExpired)
     {
         using var place = new TabletRoom();
         var mina = place.Enter();
@@ -34,7 +36,12 @@ public sealed class TabletFilesTest
         var lateAnswer = mina.Do(() =>
         {
             var load = FileDataManager.Instance.LoadFilesAsync();
-            KovraApiManager.Instance.Logout();
+            if (!signInHasExpired) KovraApiManager.Instance.Logout();
+            else
+            {
+                ClientSessionManager.RemoveCurrentUser();
+                KovraApiManager.Instance.CurrentUser = new User { token = "Jonas" };
+            }
             return load;
         });
         place.Room.Await(() => lateAnswer.IsCompleted);

@@ -20,6 +20,9 @@ public sealed class FileDataManager : Behaviour
 
     private List<FileData> _allFiles = [];
 
+    /// <summary>The sign-in that they were loaded with.</summary>
+    private string _token = "";
+
     public static FileDataManager Instance => SceneSingleton.GetOrCreate<FileDataManager>();
 
     [NotInScenes] public SceneEvent<List<FileData>> OnFilesLoaded { get; } = new();
@@ -72,7 +75,7 @@ public sealed class FileDataManager : Behaviour
             var files = await KovraApiManager.Instance.LoadUserFilesAsync();
             // Whoever has signed out meanwhile leaves nothing to the next user either.
             if (ClientSessionManager.GetUserToken() != token) return;
-            _allFiles = files;
+            (_allFiles, _token) = (files, token);
             _allFiles.RemoveAll(file => file == null);
             Log.Info($"✅ Loaded {_allFiles.Count} files");
             var types = _allFiles.CountBy(file => string.IsNullOrWhiteSpace(file.type) ? "(none)" : file.type);
@@ -90,12 +93,13 @@ public sealed class FileDataManager : Behaviour
     {
         if (!SceneSingleton.Register(this)) return;
         SceneObject.KeepAcrossScenes();
-        KovraApiManager.Instance.OnUserChanged.AddListener(ForgetAfterSignOut);
+        KovraApiManager.Instance.OnUserChanged.AddListener(ForgetFilesOfOthers);
     }
 
-    // The next user of this device would find them in the list until their own have come.
-    private void ForgetAfterSignOut(User? user)
+    // The next user of this device would find them in the list until their own have come. Nobody is told of a sign-in that expires,
+    // so the next one counts as well.
+    private void ForgetFilesOfOthers(User? user)
     {
-        if (user == null) _allFiles = [];
+        if (user?.token != _token) _allFiles = [];
     }
 }
