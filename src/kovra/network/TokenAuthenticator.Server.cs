@@ -72,7 +72,8 @@ public sealed partial class TokenAuthenticator
             Log.Info($"{ServerTag} ✓ Token removed from connectedTokens. Remaining: {connectedTokens.Count}");
         }
         else Log.Warning($"{ServerTag} The token of connection {connection.Id} was not in connectedTokens");
-        if (_guests.Remove(connection, out var guest)) Log.Audit($"{guest.Name} left. {_guests.Count} in the room.");
+        if (_guests.Remove(connection, out var guest) && connection.IsAuthenticated)
+            Log.Audit($"{guest.Name} left. {_guests.Count} in the room.");
     }
 
     private void OnAuthRequestMessage(NetworkConnection connection, AuthRequestMessage request)
@@ -148,8 +149,10 @@ public sealed partial class TokenAuthenticator
         _guests[connection] = guest;
         connection.Send(new AuthResponseMessage { success = true, message = Accepted });
         Log.Info($"{ServerTag} Success response sent to client");
-        Log.Audit($"{guest.Name} came in{(guest.IsRoomAdmin ? " as an admin" : "")}. {_guests.Count} in the room.");
         ServerAccept(connection);
+        // The last place may have gone to somebody else while the backend was asked.
+        if (connection.IsAuthenticated)
+            Log.Audit($"{guest.Name} came in{(guest.IsRoomAdmin ? " as an admin" : "")}. {_guests.Count} in the room.");
     }
 
     private void RejectConnection(NetworkConnection connection, string reason)

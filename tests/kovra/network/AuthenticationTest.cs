@@ -1,3 +1,4 @@
+using System.Net;
 using Kovra.Engine;
 using Kovra.Netcode;
 using static Kovra.Tests.Network.TestSession;
@@ -95,6 +96,31 @@ public sealed class AuthenticationTest(BackendFixture fixture) : IClassFixture<B
         Assert.Equal(2, _room.Logged("Currently connected tokens: 0"));
         Assert.Single(both, peer => peer.IsIn);
         Assert.Equal(1, _room.Logged($"Failure reason: {Duplicate}"));
+    }
+
+    [Fact]
+    public void Who_finds_the_last_place_taken_was_never_in_the_room()
+    {
+        var transport = new ServerTransport { BindAddress = IPAddress.Loopback };
+        var server = _room.Server.Manager;
+        _room.Server.Do(() =>
+        {
+            server.StopServer();
+            (server.Port, server.MaxConnections, server.NewServerTransport) = (0, 1, () => transport);
+            server.StartServer();
+        });
+        fixture.Backend.Trouble(new { path = "/api/v1/getInfo", delay = 0.5, times = 2 });
+        var both = Array.ConvertAll([Mina, Jonas], number =>
+        {
+            var peer = _room.Add(token: Token(number));
+            peer.Manager.NewClientTransport = static () => new ClientTransport();
+            ClientSessionManager.ScenePort = transport.Port;
+            peer.Manager.ConnectSessionClient();
+            return peer;
+        });
+        _room.Until(() => both.Count(peer => peer.IsIn) == 1 && both.Sum(peer => peer.Losses) == 1);
+        Assert.Equal(2, _room.Logged("Token validation PASSED"));
+        Assert.Equal((1, 0), (_room.Logged(" came in"), _room.Logged(" left. ")));
     }
 
     [Fact]
