@@ -120,7 +120,8 @@ public sealed class ClientTransport : IClientTransport
     private void End(DisconnectReason reason)
     {
         if (_port == null) return;
-        if (reason == DisconnectReason.ClosedByUs && _link != null)
+        // Also when only our own ears are deaf: the server would keep our place, and refuse us as a second one when we come back.
+        if (_link != null && reason is not (DisconnectReason.ClosedByPeer or DisconnectReason.Full))
         {
             _link.Flush(Now, _train!);
             _link.SayFarewell(_train!);

@@ -93,6 +93,18 @@ public sealed class ConnectionTest : IDisposable
     }
 
     [Fact]
+    public void Who_hears_nothing_more_but_is_heard_gives_up_the_place_as_well()
+    {
+        Server();
+        Client("mina").Connect("127.0.0.1", 7777);
+        _network.Step(0.2);
+        _network.NarrowLastPort(0);
+        _network.Until(() => _seen.Count > 2, 7, "somebody gave up");
+        _network.Step(0.04);
+        Assert.Equal(["mina NothingHeard", "1 ClosedByPeer"], _seen.Skip(2));
+    }
+
+    [Fact]
     public void Who_loads_a_room_for_long_keeps_the_connection_but_who_hangs_loses_it()
     {
         var server = Server();
