@@ -8,9 +8,6 @@ namespace Kovra.Engine;
 /// </summary>
 internal sealed class BundleStore(BundleCaches caches, Func<HttpRequest, HttpTransfer> send)
 {
-    /// <summary>Slower than this many bytes a second, a download is given up.</summary>
-    private const int SlowestDownload = 20_000;
-
     private readonly ConcurrentDictionary<string, SemaphoreSlim> _gates = [];
     private readonly Dictionary<string, int> _inUse = [];
 
@@ -98,9 +95,9 @@ internal sealed class BundleStore(BundleCaches caches, Func<HttpRequest, HttpTra
     {
         if (!cache.IsValid) throw NoFolder(cache);
         var unfinished = Path.ChangeExtension(cache.FileOf(bundle), ".new");
-        var limit = TimeSpan.FromSeconds(30 + bundle.Bytes / SlowestDownload);
         var address = bundle.Address!.AbsoluteUri;
-        var transfer = send(new HttpRequest("GET", address) { SaveTo = unfinished, TimeLimit = limit, SizeLimit = bundle.Bytes });
+        // A large room on a slow line may take its time. One on a line that has died must not keep the user waiting for as long.
+        var transfer = send(new HttpRequest("GET", address) { SaveTo = unfinished, TimeLimit = null, SizeLimit = bundle.Bytes });
         using (cancellation.Register(transfer.Cancel))
             while (!transfer.IsDone)
             {
