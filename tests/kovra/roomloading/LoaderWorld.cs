@@ -16,6 +16,7 @@ public sealed class LoaderWorld : IDisposable
             .AddRoom("hall", room, "chairs", "plants", "lamps")
             .AddRoom("yard", room, "chairs", "plants", "pond");
         Catalog.Publish();
+        ProjectLayers.Name(); // The players of a whole room stand on them.
         World = new TestWorld(usual => usual with { Content = Catalog.Service.Address });
         World.World.Scenes.Source = new BareLobby(prepare);
         World.World.Scenes.LoadNow(Lobby, _ => BareLobby.Make(prepare));
