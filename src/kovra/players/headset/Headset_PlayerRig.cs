@@ -127,6 +127,7 @@ public sealed class Headset_PlayerRig : Behaviour
     private void OnAvatarWorn(Animator? hands)
     {
         animator = hands ?? animator;
+        foreach (var driver in Avatar?.FindAllInChildren<AvatarHandDriver>() ?? []) driver.KeepUntrackedPoses();
         HideHead();
     }
 

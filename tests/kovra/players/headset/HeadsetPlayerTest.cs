@@ -166,6 +166,25 @@ public class HeadsetPlayerTest
     }
 
     [Fact]
+    public void An_avatar_that_comes_while_the_hands_are_tracked_keeps_its_own_arms_afterwards()
+    {
+        const string LongArms = "turned-bones.glb";
+        using var files = new LocalServer((_, reply) => reply.Send(200, Figure.Served(LongArms)));
+        using var room = new TestRoom();
+        var sara = room.EnterHeadset(before: () => Offer(files, LongArms));
+        sara.Headset.Right.Hand.FedIsTracked = true;
+        room.Frames(5);
+        sara.Do(() => sara.Rig.RequestAvatarLoad(17));
+        room.Await(() => sara.Rig.LoadedAvatarId == 17);
+        var wrist = PersonRig.Find(sara.Rig.Avatar!.Transform)!.Arms[1].Hand;
+        var forearm = wrist.LocalPosition.Length();
+
+        sara.Headset.Right.Hand.FedIsTracked = false;
+        room.Frames(5);
+        Assert.Equal(forearm, wrist.LocalPosition.Length(), 0.001f);
+    }
+
+    [Fact]
     public void A_teleport_and_a_lost_connection_each_get_the_wearer_off_the_seat()
     {
         using var room = new TestRoom(room: "Atrium");

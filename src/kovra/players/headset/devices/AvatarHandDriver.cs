@@ -36,6 +36,14 @@ public sealed class AvatarHandDriver : HandSkeletonDriver
         }
     }
 
+    /// <summary>Notes how the hand stands without tracking. Also when an avatar has come meanwhile, whose arms are its own.</summary>
+    public void KeepUntrackedPoses()
+    {
+        _untrackedPoses.Clear();
+        foreach (var entry in Joints)
+            if (entry.Bone.OrNone() is { } bone) _untrackedPoses.Add((bone, new TrackedPose(bone.LocalPosition, bone.LocalRotation)));
+    }
+
     protected override void OnStarted()
     {
         if (Joints.Count == 0 && handBone != null) SetBoneReferences();
@@ -77,9 +85,7 @@ public sealed class AvatarHandDriver : HandSkeletonDriver
 
     private void OnTrackingAcquired()
     {
-        _untrackedPoses.Clear();
-        foreach (var entry in Joints)
-            if (entry.Bone.OrNone() is { } bone) _untrackedPoses.Add((bone, new TrackedPose(bone.LocalPosition, bone.LocalRotation)));
+        KeepUntrackedPoses();
         _solver?.Solved += UpdateBones;
     }
 
