@@ -8,6 +8,9 @@ public abstract partial class FirstPersonPlayer
     /// <summary>Seconds. Within a frame up to this length, gravity makes no difference that anybody sees.</summary>
     private const float LongestEvenFrame = 1f / 60;
 
+    /// <summary>Metres: a little more than people are ever put above a floor.</summary>
+    private const float FarthestDrop = 0.7f;
+
     /// <summary>Metres a second; gravity in metres a second squared.</summary>
     public float walkingSpeed = 7.5f;
     public float runningSpeed = 11.5f;
@@ -16,6 +19,7 @@ public abstract partial class FirstPersonPlayer
 
     /// <summary>The key that stood the player up is still down.</summary>
     private bool _hasKeyStoodUp;
+    private Vector3? _standsAt;
 
     /// <summary>The velocity of the last step, in the room.</summary>
     protected Vector3 moveDirection { get; private set; }
@@ -55,6 +59,16 @@ public abstract partial class FirstPersonPlayer
         if (yaw is not { } degrees) return;
         Face(degrees, OwnLook.Pitch);
         if (IsServer) syncLookYaw = degrees;
+    }
+
+    /// <summary>Where nobody walks, nobody falls either: whoever stands up or is fetched would hang a little above the floor.</summary>
+    private void StandOnFloor()
+    {
+        var place = Transform.Position;
+        if (networkSit != null || characterController == null || place == _standsAt) return;
+        characterController.Move(-Vector3.UnitY * FarthestDrop);
+        if (!characterController.IsGrounded) Transform.Position = place;
+        _standsAt = Transform.Position;
     }
 
     /// <param name="velocity">To the right of the look, upwards, and along the look.</param>

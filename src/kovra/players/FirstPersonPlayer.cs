@@ -203,6 +203,7 @@ public abstract partial class FirstPersonPlayer : NetworkBasePlayer
         {
             ForgetLostSeat();
             if (_isSeated && networkSit == null) MoveOffSeat(null);
+            if (!Rules.canWalk) StandOnFloor();
             FinalizeLocalFirstPersonPose();
             if (isTabletVisible) UpdateTabletTransform();
             TrySendLookDirection();

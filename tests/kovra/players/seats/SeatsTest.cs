@@ -106,6 +106,31 @@ public class SeatsTest
     [Theory]
     [InlineData(DeviceKind.Desktop)]
     [InlineData(DeviceKind.Phone)]
+    public void In_a_room_that_forbids_walking_whoever_stands_up_or_is_fetched_does_not_hang_above_the_floor(DeviceKind device)
+    {
+        using var room = new TestRoom(scene: () =>
+        {
+            AddSeats("Window");
+            new SceneObject("Rules").Add<KovraRoomSettings>(rules => rules.windows.canWalk = rules.android.canWalk = false);
+        });
+        var mina = room.Enter(device: device);
+        Sit(room, mina, "Window");
+        mina.Tap(Key.Space);
+        Assert.Null(SeatOf(mina));
+        Assert.Equal(0, mina.Position.Y, 0.02f);
+
+        foreach (var (height, lands) in ((float, float)[])[(0.5f, 0), (50, 50)])
+        {
+            mina.OnServer.ServerTeleportTo(3, height, 3, applyYaw: false, 0);
+            room.Seconds(0.5f);
+            Assert.Equal(lands, mina.Position.Y, 0.02f);
+            Assert.Equal(lands, mina.OnServer.Transform.Position.Y, 0.02f);
+        }
+    }
+
+    [Theory]
+    [InlineData(DeviceKind.Desktop)]
+    [InlineData(DeviceKind.Phone)]
     public void The_key_that_stands_somebody_up_does_not_also_make_them_jump(DeviceKind device)
     {
         using var room = new TestRoom(scene: () => AddSeats("Window"));
