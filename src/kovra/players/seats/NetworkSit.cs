@@ -137,7 +137,8 @@ public sealed partial class NetworkSit : Windows_InteractableObject
     private void RunTargetRpcRelease(NetworkConnection sitter)
     {
         DisableLocal360View();
-        if (LocalPlayer is not { } player || player.networkSit != null && player.networkSit != this) return;
+        // Whoever asked twice stands already, and would be lifted or put back once more.
+        if (LocalPlayer is not { } player || player.networkSit != this) return;
         player.networkSit = null;
         var isStillHere = sitPoint.Exists() && Vector3.Distance(player.Transform.Position, sitPoint.Position) < StillOnSeat;
         player.MoveOffSeat(isStillHere ? standPoint.OrNone() : null);

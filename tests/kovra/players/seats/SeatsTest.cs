@@ -103,6 +103,29 @@ public class SeatsTest
         Assert.True(Vector3.Distance(seat.sitPoint!.Position + new Vector3(0, 0.2f, 0), mina.Position) < 0.02f);
     }
 
+    [Fact]
+    public void Whoever_presses_the_key_again_on_a_slow_line_stands_up_once()
+    {
+        using var room = new TestRoom(scene: () => AddSeats("Window"));
+        var mina = room.Enter();
+        Sit(room, mina, "Window");
+        mina.Link.Set(delaySeconds: 0.2);
+        for (var press = 0; press < 2; press++)
+        {
+            mina.Input.FeedKey(Key.Space, true);
+            room.Frames(2);
+            mina.Input.FeedKey(Key.Space, false);
+            room.Seconds(0.2f);
+        }
+        room.Until(() => mina.Player.networkSit == null);
+        room.Until(() => mina.Position.Y < 0.01f);
+        for (var frame = 0; frame < 40; frame++)
+        {
+            room.Frames();
+            Assert.InRange(mina.Position.Y, 0, 0.01f);
+        }
+    }
+
     [Theory]
     [InlineData(DeviceKind.Desktop)]
     [InlineData(DeviceKind.Phone)]
