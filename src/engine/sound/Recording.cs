@@ -8,8 +8,10 @@ public sealed class Recording
 {
     private readonly float[] _circle;
     private readonly IMicrophones _microphones;
+
+    /// <summary>Null while there is no microphone at all, and after the end.</summary>
     private ICapture? _capture;
-    private string _connected;
+    private string? _connected;
     private uint _plug;
 
     internal Recording(IMicrophones microphones, string microphone, ICapture capture, float seconds)
@@ -34,7 +36,7 @@ public sealed class Recording
     /// <summary>Where the next sample will be written, below <see cref="Length"/>.</summary>
     public int Position { get; private set; }
 
-    public bool IsRunning => _capture != null;
+    public bool IsRunning { get; private set; } = true;
 
     /// <summary>Reads from a place on, past the end of the circle from its start. False when it does not hold as many.</summary>
     public bool Read(Span<float> samples, int from)
@@ -49,6 +51,7 @@ public sealed class Recording
     /// <summary>What was recorded stays readable.</summary>
     public void Stop()
     {
+        IsRunning = false;
         _capture?.Dispose();
         _capture = null;
     }
@@ -61,19 +64,25 @@ public sealed class Recording
     /// <summary>While its microphone is unplugged the one that the system prefers takes its place.</summary>
     internal void FollowDevices()
     {
-        if (_capture == null) return;
-        var wanted = _microphones.Names.Contains(Microphone) ? Microphone : "";
-        var plug = wanted == "" ? 0 : _microphones.PlugOf(wanted);
-        if ((wanted, plug) == (_connected, _plug) || _microphones.Open(wanted, Rate) is not { } next) return;
-        if (next.Rate != Rate)
+        if (!IsRunning) return;
+        var names = _microphones.Names;
+        // Without any, the system still prefers something, such as what the speakers play: the room would hear itself.
+        var wanted = names.Contains(Microphone) ? Microphone : names.Count > 0 ? "" : null;
+        var plug = wanted is { Length: > 0 } ? _microphones.PlugOf(wanted) : 0;
+        if ((wanted, plug) == (_connected, _plug)) return;
+        var next = wanted == null ? null : _microphones.Open(wanted, Rate);
+        if (wanted != null && next?.Rate != Rate)
         {
-            next.Dispose();
+            next?.Dispose();
             return;
         }
-        _capture.Dispose();
+        _capture?.Dispose();
         (_capture, _connected, _plug) = (next, wanted, plug);
-        Log.Warning(wanted == ""
-            ? $"The microphone {Microphone} is gone; the one that the system prefers takes its place."
-            : $"The microphone {Microphone} is back.");
+        Log.Warning($"The microphone {Microphone} is " + wanted switch
+        {
+            null => "gone, and there is no other.",
+            "" => "gone; the one that the system prefers takes its place.",
+            _ => "back.",
+        });
     }
 }

@@ -53,12 +53,29 @@ public sealed class MicrophonesTest : IDisposable
         Assert.InRange(recording.Position, 2, 100);
     }
 
-    /// <summary>Gives a sample in each frame, until it is pulled out.</summary>
+    [Fact]
+    public void Without_any_microphone_nothing_else_is_recorded_until_it_is_back()
+    {
+        var headset = new Headset();
+        Recorder.Of(_test.World).Microphones = headset;
+        var recording = Microphones.Start("Headset", 1, 8000)!;
+        headset.IsListed = false;
+        _test.Seconds(1.1f);
+        var end = recording.Position;
+        _test.Seconds(1);
+        Assert.Equal((end, true), (recording.Position, recording.IsRunning));
+        headset.IsListed = true;
+        _test.Seconds(1.1f);
+        Assert.NotEqual(end, recording.Position);
+    }
+
+    /// <summary>Gives a sample in each second frame, until it is pulled out. Like a system, it opens something under any name.</summary>
     private sealed class Headset : IMicrophones
     {
         public uint Plug;
-        public int State => (int)Plug;
-        public IReadOnlyList<string> Names => ["Headset"];
+        public bool IsListed = true;
+        public int State => HashCode.Combine(Plug, IsListed);
+        public IReadOnlyList<string> Names => IsListed ? ["Headset"] : [];
         public uint PlugOf(string name) => Plug;
         public ICapture Open(string name, int rate) => new Capture(this, Plug, rate);
 
