@@ -111,9 +111,11 @@ public sealed class CascadeTest(ScriptedStandIns service) : IClassFixture<Script
         talk.Mina.Tap(Engine.Key.F7);
         Assert.Equal((TalkState.Listening, 0), (talk.State, service.Requests.Count));
 
-        talk.Room.Until(() => !talk.IsMuteInRoom, mostSeconds: 1);
+        talk.Room.Until(() => talk.State != TalkState.Listening, mostSeconds: 1.5f);
         Assert.True(talk.Finish());
+        Assert.True(talk.IsMuteInRoom);
         talk.Release();
+        Assert.False(talk.IsMuteInRoom);
         Assert.InRange((double)Assert.Single(service.Bodies("upload"))["seconds"]!, 1.95, 2);
     }
 

@@ -79,6 +79,8 @@ public sealed partial class GapGptVoiceNpc : TalkingCharacter, IDebugPanel
         if (WentDown(sayHelloKey) && !Conversation.IsBusy && !Recorder.IsRecording) _ = RunTextTurnAsync(CascadePrompts.Greeting);
         if (wentDown && pushToTalkKey != Key.None && !Conversation.IsBusy) Recorder.BeginCapture();
         if (Recorder.IsRecording) ListenOn(isHeld);
+        // A long question ends by itself, but whoever still speaks then does not speak to the room.
+        if (!isHeld) Recorder.ReturnToRoom();
         FollowVoice();
     }
 

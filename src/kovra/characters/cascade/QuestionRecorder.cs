@@ -60,10 +60,10 @@ internal sealed class QuestionRecorder
 
     public void Pull() => _microphone.Pull();
 
-    /// <summary>Null for a recording that is not worth sending; the status then says why.</summary>
+    /// <summary>Null for a recording that is not worth sending; the status then says why. The room still hears nothing.</summary>
     public byte[]? FinishCapture()
     {
-        _microphone.EndQuestion();
+        _microphone.IsCapturing = false;
         _microphone.StopOwn();
         float[] samples = [.. _capture];
         var rate = Math.Max(8000, _microphone.Rate);
@@ -86,6 +86,9 @@ internal sealed class QuestionRecorder
         _npc.SetStatus(Invariant($"Transcribing… (level={level:F3}, samples={samples.Length})"));
         return GapGptVoiceClient.BuildWav(samples, Math.Min(rate, UploadRate));
     }
+
+    /// <summary>The key was let go: from now on the room hears the user again.</summary>
+    public void ReturnToRoom() => _microphone.EndQuestion();
 
     public void Stop() => _microphone.Stop();
 
