@@ -55,6 +55,17 @@ public class TabletSettingsTest
         mina.SaveTabletPicture("settings of a guest");
     }
 
+    [Fact]
+    public void A_computers_sound_stays_on_the_device_that_was_chosen_in_the_lobby()
+    {
+        using var room = new TestRoom();
+        room.ExpectError("Failed to set Android audio output");
+        var mina = room.Enter("Mina", before: () => ClientSessionManager.AudioDevice = "USB headset");
+        OpenSettings(room, mina);
+        mina.OnTablet<Dropdown>("OutputChoice").Value = 3;
+        Assert.Equal(("USB headset", 0), (mina.Do(() => Sound.Output), mina.OnTablet<Dropdown>("OutputChoice").Value));
+    }
+
     [Theory, InlineData("en", "Gather complete"), InlineData("fa", "۱ نفر از ۱ نفر")]
     public void Every_tab_and_the_answers_of_the_server_are_shown_in_the_users_language(string language, string answer)
     {

@@ -57,29 +57,34 @@ internal sealed class TabletAudioDevices(TabletSettingsApp app)
 
     private void OnOutputDeviceChanged(int index)
     {
-        Store.AudioDeviceIndex = index;
-        Store.AudioDevice = Outputs[index];
-        if (index > 0) SetAndroidAudioOutput((AndroidAudioOutput)(index - 1));
+        // What was refused is not stored: on a computer it would take the place of the device that was chosen in the lobby.
+        if (index == 0 || SetAndroidAudioOutput((AndroidAudioOutput)(index - 1)))
+        {
+            Store.AudioDeviceIndex = index;
+            Store.AudioDevice = Outputs[index];
+        }
         ShowStored();
     }
 
-    private static void SetAndroidAudioOutput(AndroidAudioOutput output)
+    /// <summary>False where there is nothing to set.</summary>
+    private static bool SetAndroidAudioOutput(AndroidAudioOutput output)
     {
         if (Config.currentRuntimePlatform is not (CustomRuntimePlatform.Android or CustomRuntimePlatform.Headset))
         {
             Log.Error("Failed to set Android audio output: this device does not run Android.");
             TabletNotice.ShowTrouble("On a computer, the system decides where the sound comes out.");
-            return;
+            return false;
         }
         var audio = World.Current.Service<IAndroidPlatform>(_ => new SimulatedAndroid()).AudioManager;
         if (output == AndroidAudioOutput.Bluetooth)
         {
             audio.SetBluetoothScoOn(true);
             audio.StartBluetoothSco();
-            return;
+            return true;
         }
         var isSpeaker = output == AndroidAudioOutput.Speaker;
         audio.SetSpeakerphoneOn(isSpeaker);
         audio.SetMode(isSpeaker ? IAndroidAudioManager.NormalMode : IAndroidAudioManager.InCallMode);
+        return true;
     }
 }
