@@ -7,7 +7,16 @@ internal sealed class SimulatedOutputs(string file = "") : IOutputs
 {
     public int State => 0;
     public IReadOnlyList<string> Names { get; } = file == "" ? [] : [file];
-    public IDisposable Open(string name, Mixer mixer) => new ClockOutput(mixer, new WavWriter(file, 2, Sound.Rate));
+
+    public IDisposable? Open(string name, Mixer mixer)
+    {
+        try { return new ClockOutput(mixer, new WavWriter(file, 2, Sound.Rate)); }
+        catch (Exception failure) when (failure is IOException or UnauthorizedAccessException)
+        {
+            Log.Warning($"The sound cannot be written down. {failure.Message}");
+            return null;
+        }
+    }
 }
 
 /// <summary>

@@ -79,6 +79,14 @@ public sealed class OutputTest : IDisposable
     }
 
     [Fact]
+    public void A_file_that_cannot_be_made_keeps_no_sound_from_playing()
+    {
+        SoundStage.Of(_test.World).Connect(new SimulatedOutputs("/nowhere/heard.wav"));
+        var source = Ear.Steady();
+        _test.Until(() => source.PlayedSeconds > 0.1f);
+    }
+
+    [Fact]
     public void The_system_library_plays_and_records()
     {
         SDL.SDL3.SDL_SetHint(SDL.SDL3.SDL_HINT_AUDIO_DRIVER, "dummy"u8);
