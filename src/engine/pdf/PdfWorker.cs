@@ -17,7 +17,7 @@ internal sealed unsafe class PdfWorker : IGuardedWorker
 {
     private const string DamagedPage = "This page is damaged.";
 
-    private nint _document;
+    private nint _document, _form;
 
     public byte[] Answer(byte[] request, Func<string, byte[]?> readFile)
     {
@@ -33,10 +33,22 @@ internal sealed unsafe class PdfWorker : IGuardedWorker
         var kept = (byte*)NativeMemory.Alloc((nuint)file.Length);
         file.CopyTo(new Span<byte>(kept, file.Length));
         _document = Pdfium.LoadDocument(kept, file.Length, null);
-        if (_document != 0) return Pdfium.GetPageCount(_document);
-        throw new InvalidDataException((int)Pdfium.GetLastError().Value is Pdfium.PasswordError or Pdfium.SecurityError
-            ? PdfDocument.LockedError
-            : "It is no PDF file, or a damaged one.");
+        if (_document == 0)
+        {
+            throw new InvalidDataException((int)Pdfium.GetLastError().Value is Pdfium.PasswordError or Pdfium.SecurityError
+                ? PdfDocument.LockedError
+                : "It is no PDF file, or a damaged one.");
+        }
+        if (Pdfium.GetFormType(_document) != Pdfium.NoForm) _form = OpenForm();
+        return Pdfium.GetPageCount(_document);
+    }
+
+    /// <summary>Signatures are part of it, too. Nobody fills it in here, so it needs nothing of its viewer.</summary>
+    private nint OpenForm()
+    {
+        var host = (Pdfium.FormHost*)NativeMemory.AllocZeroed((nuint)sizeof(Pdfium.FormHost));
+        host->Version = 1;
+        return Pdfium.OpenForm(_document, host);
     }
 
     private Vector2 SizeOf(int index)
@@ -57,6 +69,12 @@ internal sealed unsafe class PdfWorker : IGuardedWorker
             var bitmap = Pdfium.CreateBitmap(request.Width, request.Height, Pdfium.FourBytesWithAlpha, first, request.Width * 4);
             const int flags = Pdfium.WithAnnotations | Pdfium.RedFirst | Pdfium.SmallImageCache;
             Pdfium.RenderPage(bitmap, page, 0, 0, request.Width, request.Height, 0, flags);
+            // With the page come all annotations but the fields of a form.
+            if (_form != 0)
+            {
+                Pdfium.RenderForm(_form, bitmap, page, 0, 0, request.Width, request.Height, 0, flags);
+                Pdfium.LeavePageOfForm(page, _form);
+            }
             Pdfium.DestroyBitmap(bitmap);
         }
         Pdfium.ClosePage(page);

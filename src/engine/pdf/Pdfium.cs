@@ -8,6 +8,7 @@ internal static unsafe partial class Pdfium
 {
     public const int PasswordError = 4, SecurityError = 5;
     public const int FourBytesWithAlpha = 4;
+    public const int NoForm = 0;
     public const int WithAnnotations = 0x01, RedFirst = 0x10, SmallImageCache = 0x200;
 
     private const string Library = "pdfium";
@@ -41,4 +42,28 @@ internal static unsafe partial class Pdfium
 
     [LibraryImport(Library, EntryPoint = "FPDF_RenderPageBitmap")]
     public static partial void RenderPage(nint bitmap, nint page, int left, int top, int width, int height, int rotation, int flags);
+
+    [LibraryImport(Library, EntryPoint = "FPDF_GetFormType")]
+    public static partial int GetFormType(nint document);
+
+    /// <param name="host">Its version, 1, and then what the form can ask of its viewer. It has to stay.</param>
+    [LibraryImport(Library, EntryPoint = "FPDFDOC_InitFormFillEnvironment")]
+    public static partial nint OpenForm(nint document, FormHost* host);
+
+    [LibraryImport(Library, EntryPoint = "FPDF_FFLDraw")]
+    public static partial void RenderForm(
+        nint form, nint bitmap, nint page, int left, int top, int width, int height, int rotation, int flags);
+
+    /// <summary>Before the page itself is closed.</summary>
+    [LibraryImport(Library, EntryPoint = "FORM_OnBeforeClosePage")]
+    public static partial void LeavePageOfForm(nint page, nint form);
+
+    public struct FormHost
+    {
+        public int Version;
+        public Callbacks None;
+
+        [System.Runtime.CompilerServices.InlineArray(15)]
+        public struct Callbacks { public nint Callback; }
+    }
 }

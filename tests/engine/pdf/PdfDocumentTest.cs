@@ -23,6 +23,19 @@ public sealed class PdfDocumentTest
         Assert.Equal(child, document.ChildId);
     }
 
+    [Theory]
+    [InlineData("/FT /Sig /AP << /N 13 0 R >>")]
+    [InlineData("/FT /Tx /V (WWWWWWWW) /DA (/F 60 Tf 1 0 0 rg)")]
+    public async Task What_was_filled_into_a_form_or_signed_is_seen(string field)
+    {
+        var page = Page($"/Annots [<< /Type /Annot /Subtype /Widget /T (a) /F 4 /Rect [100 0 200 50] {field} >>]");
+        const string font = "/Font << /F << /Type /Font /Subtype /Type1 /BaseFont /Helvetica-Bold >> >>";
+        using var document = await Open(Write([page], catalog: $"/AcroForm << /Fields [] /NeedAppearances true /DR << {font} >> >>"));
+        var picture = (await document.Render(0, Screen)).Value!.Picture;
+        var red = Enumerable.Range(200, 200).Count(x => picture.ColorAt(x, 140) == new Color(1, 0, 0));
+        Assert.InRange(red, 20, 200);
+    }
+
     public static TheoryData<byte[], string> Unusable => new()
     {
         { [], "It is no PDF file, or a damaged one." },

@@ -17,14 +17,14 @@ public static class TestPdf
     private static string Naming(int form) => $"/Resources << /XObject << /Next {form} 0 R >> >>";
 
     /// <summary>Without a table of its objects, which readers make up by themselves.</summary>
-    public static byte[] Write(string[] pages, string trailer = "")
+    public static byte[] Write(string[] pages, string trailer = "", string catalog = "")
     {
         const int firstForm = 5, forms = 9;
         var tenTimes = string.Concat(Enumerable.Repeat("/Next Do ", 10));
         var kids = string.Join(' ', pages.Select((_, i) => $"{firstForm + forms + i} 0 R"));
         string[] objects =
         [
-            "<< /Type /Catalog /Pages 2 0 R >>",
+            $"<< /Type /Catalog /Pages 2 0 R {catalog} >>",
             $"<< /Type /Pages /Count {pages.Length} /Kids [{kids}] >>",
             Stream("", RedCorner),
             Stream("", tenTimes),
