@@ -87,7 +87,9 @@ internal sealed class VideoPlayback(VideoRelay relay, VideoFormat format, PixelS
             return !(lag > _firstLag + MostLag);
         }
 
-        if (Length == 0 && decoder.HasBegun && end.Error == VideoErrors.CutOff) Length = decoder.Reached;
+        // Whoever comes when it is over learns only that it is not longer than this.
+        if (format.Length == 0 && decoder.Reached > 0 && end.Error == VideoErrors.CutOff)
+            Length = Length == 0 ? decoder.Reached : Math.Min(Length, decoder.Reached);
         var isComplete = Length > 0 && decoder.Reached >= Length - EndTolerance;
         if (isComplete || decoder.HasBegun && lag < 0) return true;
         // A service may hang up on a video that was paused for long. Only when a fresh start gets nowhere is the file to blame.

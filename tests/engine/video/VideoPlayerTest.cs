@@ -108,6 +108,27 @@ public sealed class VideoPlayerTest
     }
 
     [Fact]
+    public void Whoever_comes_to_a_video_of_unknown_length_when_it_is_over_finds_it_at_its_end_and_can_play_it_again()
+    {
+        using var test = new TestWorld();
+        using var service = Serve(Make("webm", "-i IN -an -live 1", Colours));
+        var player = new SceneObject("Player").Add<VideoPlayer>();
+        player.Url = service.Address;
+        player.Play();
+        player.Time = 100;
+        test.World.Await(() => player.IsPrepared || player.Error != null, 0.02f);
+        test.Until(() => !player.IsPlaying);
+        Assert.Null(player.Error);
+
+        player.Time = 5;
+        player.Play();
+        test.World.Await(() => ColourOf(player.Texture!) == "blue");
+        test.Until(() => !player.IsPlaying);
+        Assert.Null(player.Error);
+        Assert.Equal(6, player.Time, 0.1);
+    }
+
+    [Fact]
     public void The_slides_of_a_recorded_talk_come_on_time_however_long_each_stands()
     {
         var talk = "-i IN -f lavfi -i sine=d=30 -map 0:v -map 1 -vf select=not(mod(n\\,50)),setpts=N*10/TB -r 0.1";
