@@ -19,6 +19,7 @@ public sealed class TabletFilesTest
     [Theory]
     [InlineData("Chair.OBJ", "https://files.example/chair.fbx", ".obj")]
     [InlineData("Chair", "https://files.example/CHAIR.FBX", ".fbx")]
+    [InlineData("Chair 2.0", "https://files.example/7.obj", ".obj")]
     [InlineData(null, null, ".glb")]
     public void The_format_of_a_model_is_in_its_name_or_else_its_address(string? name, string? url, string expected) =>
         Assert.Equal(expected, TabletFileOpener.ModelExtensionOf(new FileData { name = name, url = url }));

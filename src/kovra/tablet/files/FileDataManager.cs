@@ -40,6 +40,10 @@ public sealed class FileDataManager : Behaviour
         return FileCategory.All;
     }
 
+    /// <param name="extension">With its dot, in small letters.</param>
+    public static bool IsOfModels(string? extension) =>
+        Array.Exists(Kinds, kind => kind.Category == FileCategory.Models && kind.Endings.Contains(extension));
+
     public static string GetFileIcon(FileData? file) => GetFileCategory(file) switch
     {
         FileCategory.Images => "icon_image",

@@ -16,8 +16,9 @@ public sealed class TabletFileOpener : Behaviour
     /// <summary>With its dot, in small letters.</summary>
     public static string ModelExtensionOf(FileData file)
     {
-        if (Path.GetExtension(file.name) is { Length: > 0 } extension) return extension.ToLowerInvariant();
-        return file.url?.EndsWith(".fbx", StringComparison.OrdinalIgnoreCase) == true ? ".fbx" : ".glb";
+        // People name their files as they like: ".0" is no format of "Chair 2.0".
+        string?[] extensions = [Path.GetExtension(file.name)?.ToLowerInvariant(), Path.GetExtension(file.url)?.ToLowerInvariant()];
+        return Array.Find(extensions, FileDataManager.IsOfModels) ?? ".glb";
     }
 
     public void OnFileSelected(FileData file)
