@@ -19,6 +19,9 @@ internal sealed class VideoPlayback(VideoRelay relay, VideoFormat format, PixelS
     /// <summary>Files often claim to be a little longer than they are.</summary>
     private const double EndTolerance = 1;
 
+    /// <summary>A line that fails in the middle of a video gets so long to come back, and is tried every so often.</summary>
+    private const double PatienceWithLine = 30, RetryInterval = 2;
+
     /// <summary>So long before the end of a loop, the next round is made ready.</summary>
     private const double LoopLead = 1.5;
 
@@ -26,7 +29,8 @@ internal sealed class VideoPlayback(VideoRelay relay, VideoFormat format, PixelS
     private VideoDecoder? _nextRound;
     private double _startedAt = double.NegativeInfinity;
     private double _furthest;
-    private double? _firstLag;
+    private double? _firstLag, _lineLostAt;
+    private bool _hasBegun;
 
     public VideoFormat Format => format;
     public PixelSize Size => size;
@@ -51,9 +55,9 @@ internal sealed class VideoPlayback(VideoRelay relay, VideoFormat format, PixelS
     /// <param name="now">Of the world.</param>
     public void Follow(double time, double now, bool loops)
     {
-        if (Decoder != null && !Serves(Decoder, time)) DropDecoder();
+        if (Decoder != null && !Serves(Decoder, time, now)) DropDecoder();
         if (Decoder == null && _nextRound != null && time < SmallStepAhead) (Decoder, _nextRound) = (_nextRound, null);
-        if (now - _startedAt >= StartInterval)
+        if (now - _startedAt >= (_lineLostAt == null ? StartInterval : RetryInterval))
         {
             // At the very end there would be no picture left to show.
             if (Decoder == null) Decoder = StartAt(Length > 0 ? Math.Clamp(Length - SmallStepBack, 0, time) : time, now);
@@ -74,10 +78,11 @@ internal sealed class VideoPlayback(VideoRelay relay, VideoFormat format, PixelS
         DropDecoder();
         _nextRound?.Dispose();
         _nextRound = null;
+        _lineLostAt = null;
         if (!_spare.IsEmpty) _spare.Clear(); // Clearing allocates, and this comes in every frame.
     }
 
-    private bool Serves(VideoDecoder decoder, double time)
+    private bool Serves(VideoDecoder decoder, double time, double now)
     {
         var end = decoder.End;
         var lag = time - decoder.Reached;
@@ -93,7 +98,9 @@ internal sealed class VideoPlayback(VideoRelay relay, VideoFormat format, PixelS
         var isComplete = Length > 0 && decoder.Reached >= Length - EndTolerance;
         if (isComplete || decoder.HasBegun && lag < 0) return true;
         // A service may hang up on a video that was paused for long. Only when a fresh start gets nowhere is the file to blame.
-        return decoder.Reached - decoder.Start > EndTolerance ? false : throw end;
+        if (decoder.Reached - decoder.Start > EndTolerance) return false;
+        var mayComeBack = _hasBegun && end.Error == VideoErrors.NotFetched && now - (_lineLostAt ??= now) < PatienceWithLine;
+        return mayComeBack ? false : throw end;
     }
 
     private VideoDecoder StartAt(double time, double now)
@@ -104,6 +111,7 @@ internal sealed class VideoPlayback(VideoRelay relay, VideoFormat format, PixelS
 
     private void DropDecoder()
     {
+        if (Decoder is { HasBegun: true }) (_hasBegun, _lineLostAt) = (true, null);
         Decoder?.Dispose();
         Decoder = null;
         _firstLag = null;

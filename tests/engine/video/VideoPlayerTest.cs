@@ -169,6 +169,27 @@ public sealed class VideoPlayerTest
     }
 
     [Fact]
+    public void A_video_whose_line_breaks_in_the_middle_goes_on_when_it_is_back()
+    {
+        var (isDown, length) = (false, Colours.Length / 2);
+        using var test = new TestWorld();
+        using var service = new LocalServer(async (_, reply) =>
+        {
+            await reply.Begin(isDown ? 503 : 200, $"Content-Length: {Colours.Length}");
+            await reply.Write(Colours[..length]);
+        });
+        var player = Prepared(test.World, service.Address);
+        isDown = true;
+        player.Time = 4.5;
+        test.World.Await(() => player.Decoder is { HasBegun: false, End: not null }, 0.02f);
+        test.Frames();
+        Assert.Null(player.Error);
+
+        (isDown, length) = (false, Colours.Length);
+        test.World.Await(() => ColourOf(player.Texture!) == "blue", 0.005f);
+    }
+
+    [Fact]
     public void A_video_that_nobody_sees_or_hears_has_no_decoder_and_wakes_at_the_right_moment()
     {
         using var studio = new Studio();
