@@ -99,8 +99,9 @@ internal sealed class VideoPlayback(VideoRelay relay, VideoFormat format, PixelS
         if (isComplete || decoder.HasBegun && lag < 0) return true;
         // A service may hang up on a video that was paused for long. Only when a fresh start gets nowhere is the file to blame.
         if (decoder.Reached - decoder.Start > EndTolerance) return false;
-        var mayComeBack = _hasBegun && end.Error == VideoErrors.NotFetched && now - (_lineLostAt ??= now) < PatienceWithLine;
-        return mayComeBack ? false : throw end;
+        var isInMiddle = _hasBegun || decoder.HasBegun;
+        if (isInMiddle && end.Error == VideoErrors.NotFetched && now - (_lineLostAt ??= now) < PatienceWithLine) return false;
+        throw end;
     }
 
     private VideoDecoder StartAt(double time, double now)
