@@ -11,14 +11,13 @@ public sealed class ImageDownload : MediaDownload<Picture>
 {
     public const int LongestSide = 1536;
     private const int LargestFile = 24 << 20;
-    private static readonly TimeSpan TimeLimit = TimeSpan.FromMinutes(2);
 
     /// <summary>A small file can take 256 MB while it is decoded.</summary>
     private static readonly SemaphoreSlim Decoder = new(1);
 
     public ImageDownload(string address) : base(address)
     {
-        var request = new HttpRequest("GET", address) { SizeLimit = LargestFile, TimeLimit = TimeLimit };
+        var request = RequestFor(address, LargestFile);
         SharedAddress.AddTokenForBackendFile(request);
         Begin(request);
     }

@@ -42,6 +42,13 @@ public abstract class MediaDownload<T>(string address) : IDisposable where T : c
         _closing.Cancel();
     }
 
+    /// <summary>
+    /// Without a time limit: whoever enters a room fetches all that hangs there at once, and on a slow line each file would come
+    /// too late. One of which nothing arrives any more is given up.
+    /// </summary>
+    protected static HttpRequest RequestFor(string address, long sizeLimit) =>
+        new("GET", address) { SizeLimit = sizeLimit, TimeLimit = null };
+
     protected void Begin(HttpRequest request)
     {
         _transfer = Http.Send(request, _closing.Token);

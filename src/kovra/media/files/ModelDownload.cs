@@ -5,15 +5,13 @@ namespace Kovra.Network;
 /// <summary>A 3D model that a guest has named.</summary>
 public sealed class ModelDownload : MediaDownload<Model>
 {
-    private static readonly TimeSpan TimeLimit = TimeSpan.FromMinutes(5);
-
     private readonly string _fileName;
 
     /// <param name="extension">Says which kind of file it is, such as ".glb"; the address need not.</param>
     public ModelDownload(string address, string extension) : base(address)
     {
         _fileName = "model." + string.Concat(extension.Where(char.IsAsciiLetterOrDigit)).ToLowerInvariant();
-        Begin(new HttpRequest("GET", address) { SizeLimit = Model.LargestFile, TimeLimit = TimeLimit });
+        Begin(RequestFor(address, Model.LargestFile));
     }
 
     protected override async Task<Outcome> Read(byte[] file, CancellationToken cancellation)

@@ -5,12 +5,10 @@ namespace Kovra.Network;
 /// <summary>A PDF document from a web address or from the shipped media. It is held in memory, and open until this is disposed.</summary>
 public sealed class PdfDownload : MediaDownload<PdfDocument>
 {
-    private static readonly TimeSpan TimeLimit = TimeSpan.FromMinutes(5);
-
     public PdfDownload(string address) : base(address)
     {
         if (!SharedAddress.IsRemote(address)) BeginShipped();
-        else Begin(new HttpRequest("GET", address) { SizeLimit = PdfDocument.LargestFile, TimeLimit = TimeLimit });
+        else Begin(RequestFor(address, PdfDocument.LargestFile));
     }
 
     protected override async Task<Outcome> Read(byte[] file, CancellationToken cancellation)
