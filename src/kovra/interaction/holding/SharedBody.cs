@@ -66,13 +66,16 @@ public sealed class SharedBody : NetworkComponent
         Find<RigidBody>()?.AngularVelocity = default;
     }
 
-    /// <summary>For a reset of the room: back at that pose and left to gravity. A client waits for the server's pose.</summary>
+    /// <summary>
+    /// For a reset of the room: back at that pose and left to gravity, unless it hangs wherever it is let go. A client waits for the
+    /// server's pose.
+    /// </summary>
     public void ResetTo(Vector3 position, Quaternion rotation)
     {
         if (IsServer || IsMovedHere) PutAt(position, rotation);
         Find<RigidBody>()?.UsesGravity = true;
         IsPlaced = false;
-        Floats = false;
+        Floats = Find<NetworkGrabbableObject>() is { alwaysKinematicOnRelease: true };
     }
 
     /// <summary>The server takes no larger scale from a holder, who would then see another size than everybody else.</summary>

@@ -138,6 +138,21 @@ public class AdministrationTest
     }
 
     [Fact]
+    public void After_a_reset_a_note_still_hangs_in_the_air_where_it_was_put_first()
+    {
+        using var room = new TestRoom();
+        var host = new DesktopHolder(room, room.Enter("Host", admin: true));
+        host.Person.Find<NetworkNoteSpawner>().CmdSpawnNote("Stay", Color.White, Things.Start, Quaternion.Identity);
+        room.Seconds(0.3f);
+        host.Person.Find<NetworkNote>().SceneObject.Name = host.Thing;
+        host.Take();
+        host.Carry();
+        Ask(room, host.Person, admin => admin.RequestResetScene());
+        room.Seconds(1);
+        Near.Equal(Things.Start, host.Box.Position);
+    }
+
+    [Fact]
     public void A_reset_tells_the_scripts_of_the_server_and_of_each_client()
     {
         using var scripts = new ScriptFolder("Floor", ("reset.lua", """
