@@ -50,8 +50,11 @@ internal sealed class CapsuleWalk
         _obstacles.Clear();
         var reach = length + MathF.Abs(_walker.StepOffset) + MathF.Abs(_walker.SkinWidth) + Gap;
         foreach (var form in space.Near(_capsule.Bounds.Grown(new Vector3(reach))))
-            if (!form.Owner.IsTrigger && !form.Owner.Transform.IsBelow(_walker.Transform)) _obstacles.Add(form);
+            if (!form.Owner.IsTrigger && !GoesAlong(form.Owner.Transform)) _obstacles.Add(form);
     }
+
+    private bool GoesAlong(Transform thing) =>
+        thing.IsBelow(_walker.Transform) || _walker.Carried is { } carried && thing.IsBelow(carried);
 
     private void Walk(Vector3 way, bool maySteps)
     {

@@ -29,6 +29,9 @@ public sealed class CharacterController : Collider
     /// <summary>Ground no farther below the soles than this counts as stood on.</summary>
     public float SkinWidth { get; set; } = 0.08f;
 
+    /// <summary>It goes along with the person, who would else walk against it or stand on it.</summary>
+    [NotInScenes] public Transform? Carried { get; set; }
+
     /// <summary>
     /// Whether the last move ended on the ground. False after a move with an upward part, however small, so that a jump
     /// is not taken for standing.

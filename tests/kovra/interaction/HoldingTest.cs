@@ -217,6 +217,18 @@ public class HoldingTest
     }
 
     [Fact]
+    public void Something_large_that_is_held_close_does_not_stop_its_holder_from_walking()
+    {
+        using var room = new TestRoom(scene: () => Things.AddBox().Find<BoxCollider>()!.Size = Vector3.One);
+        var mina = Holder.Enter(room, Desktop);
+        mina.Take();
+        mina.Person.Hold(3, Config.moveCloserKey);
+        mina.Person.Turn(0, 90);
+        mina.Person.Hold(1, Key.W);
+        Assert.True(mina.Person.Position.X > 6);
+    }
+
+    [Fact]
     public void Scrolling_on_the_tablet_and_deleting_a_letter_do_nothing_to_the_held_thing()
     {
         using var room = new TestRoom(scene: () => Things.AddBox());

@@ -31,7 +31,18 @@ public sealed class SharedBody : NetworkComponent
     }
 
     /// <summary>A grabbable of this client moves it.</summary>
-    [NotInScenes] public bool IsCarried { get; set => Change(ref field, value); }
+    [NotInScenes]
+    public bool IsCarried
+    {
+        get;
+        set
+        {
+            Change(ref field, value);
+            if (NetworkClient.LocalPlayer?.Find<CharacterController>() is not { } holder) return;
+            if (value) holder.Carried = Transform;
+            else if (holder.Carried == Transform) holder.Carried = null;
+        }
+    }
 
     /// <summary>It stands still until somebody takes it.</summary>
     [NotInScenes] public bool IsPlaced { get; set => Change(ref field, value); }
