@@ -288,6 +288,20 @@ public class HoldingTest
     }
 
     [Fact]
+    public void A_thumb_that_walks_does_not_push_the_thing_away_on_a_phone()
+    {
+        using var room = new TestRoom(scene: () => Things.AddBox());
+        var (person, thumbs) = room.EnterPhone();
+        var mina = new PhoneHolder(room, person);
+        mina.Take();
+        person.Click(mina.Panel.distanceButton!);
+        thumbs.PushStick(0, 0.5f);
+        room.Seconds(0.5f);
+        thumbs.ReleaseStick();
+        Assert.Equal(Things.Start.Z, mina.Box.Position.Z - person.Position.Z, 0.01f);
+    }
+
+    [Fact]
     public void A_changed_client_changes_nothing_about_a_thing_in_the_hands_of_another()
     {
         using var room = new TestRoom(scene: () =>

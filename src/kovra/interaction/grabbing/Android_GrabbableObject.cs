@@ -89,7 +89,8 @@ public sealed partial class Android_GrabbableObject : NetworkComponent
         if (_localPlayerController == null) return;
         var usesGizmo = _rotationGizmo!.IsActive || _scaleGizmo!.IsActive || _isDistanceModeActive;
         _localPlayerController.canRotateCamera = !usesGizmo;
-        if (_isDistanceModeActive && Input.Touches is [{ Phase: TouchPhase.Moved } finger])
+        // A thumb that walks would push the thing away.
+        if (_isDistanceModeActive && !_localPlayerController.HasMovementInput() && Input.Touches is [{ Phase: TouchPhase.Moved } finger])
             SetDistance(_currentDistance + finger.Delta.Y * pinchSensitivity);
     }
 
