@@ -138,9 +138,10 @@ internal sealed class ClientObjects(ClientSession session)
             if (thing.IsDestroyed) return null;
         }
         thing.Transform.SetPose(message.Position, message.Rotation);
-        thing.Transform.LocalScale = message.Scale;
         thing.WaitsForServer = false;
         thing.SceneObject.ActiveSelf = true;
+        // Last, as for what is made from a template: its components are created in the size that the author gave it.
+        thing.Transform.LocalScale = message.Scale;
         return thing;
     }
 

@@ -263,6 +263,19 @@ public class HoldingTest
     }
 
     [Fact]
+    public void A_latecomer_can_give_a_stretched_thing_its_first_size_back()
+    {
+        using var room = new TestRoom(scene: () => Things.AddBox());
+        room.Server.Box().LocalScale = new Vector3(3);
+        var late = (HeadsetHolder)Holder.Enter(room, DeviceKind.Headset);
+        late.Take();
+        late.Reach(late.Left, late.Box.Position - Vector3.UnitX * 0.3f);
+        late.Grip(late.Left, true);
+        late.Move(late.Left, Vector3.UnitX * 0.2f, seconds: 0.5f);
+        Assert.Equal(1, late.Box.LocalScale.X, 0.02f);
+    }
+
+    [Fact]
     public void A_phone_loses_its_gizmo_to_the_tablet_and_gets_the_buttons_back_without_a_mode()
     {
         using var room = new TestRoom(scene: () => Things.AddBox());
