@@ -19,6 +19,9 @@ public enum PoseSpace { Local, World }
 [OpenToPacks]
 public sealed class NetworkTransform : NetworkComponent
 {
+    /// <summary>Enough for a ball in flight not to go backwards while a message takes 0.2 seconds to the server and back.</summary>
+    private const double SecondsToLetBack = 0.6;
+
     private readonly PoseBuffer _buffer = new();
     private MoveDetector? _moves;
     private Transform? _target;
@@ -29,6 +32,11 @@ public sealed class NetworkTransform : NetworkComponent
     private bool _isJumping;
     private bool _isApplying;
     private bool _awaitsJump;
+
+    // Whoever takes over shows where the object was a moment ago. What is in flight must not leap back there.
+    private bool _wasMovedHere;
+    private Vector3 _ahead;
+    private double _aheadSince;
 
     /// <summary>What is moved; the component's own object when nothing is set.</summary>
     public Transform? Target
@@ -160,6 +168,7 @@ public sealed class NetworkTransform : NetworkComponent
         _heardAt = 0;
         LatestAt = 0;
         _missed = null;
+        (_wasMovedHere, _ahead) = (false, default);
     }
 
     /// <summary>Somebody else moves the object from now on, and may have moved it a little already.</summary>
@@ -169,6 +178,7 @@ public sealed class NetworkTransform : NetworkComponent
         // It may have been moved here until now: then the pose that was shown last is news when it comes again.
         _shown = Read();
         (_awaitsJump, _heardAt) = (false, 0);
+        (_wasMovedHere, _ahead) = (!IsSource, default);
         _moves!.IsUnsettled = IsSource;
         if (IsSource) Stir();
     }
@@ -228,16 +238,25 @@ public sealed class NetworkTransform : NetworkComponent
         if (isJump)
         {
             _buffer.Clear(at);
+            (_wasMovedHere, _ahead) = (false, default);
             Apply(pose);
             return;
         }
-        _buffer.Add(at, pose, now, Read());
+        var current = Read();
+        if (_wasMovedHere) (_wasMovedHere, _ahead, _aheadSince, current) = (false, current.Position - pose.Position, now, pose);
+        _buffer.Add(at, pose, now, current);
         PosePlayer.Of(SceneObject.World).Play(this);
     }
 
     internal bool TryPlay(double now)
     {
         if (!_buffer.TryPlay(now, out var pose)) return false;
+        if (_ahead != default)
+        {
+            var left = (float)Math.Max(0, 1 - (now - _aheadSince) / SecondsToLetBack);
+            pose = pose with { Position = pose.Position + _ahead * left * left };
+            if (left == 0) _ahead = default;
+        }
         if (pose != _shown && !TryMoveBody(pose)) Apply(pose);
         return true;
     }

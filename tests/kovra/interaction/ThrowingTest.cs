@@ -41,6 +41,21 @@ public class ThrowingTest
         }
     }
 
+    [Fact]
+    public void On_a_slow_link_it_does_not_leap_back_before_the_eyes_of_its_thrower()
+    {
+        using var room = new TestRoom(scene: () => Things.AddBox("Throwable"));
+        var mina = Thrower(room);
+        mina.Person.Link.Set(delaySeconds: 0.1);
+        mina.Take();
+        mina.Throw(Fast);
+        for (var farthest = 0f; farthest < 10; room.Frames())
+        {
+            farthest = MathF.Max(farthest, mina.Box.Position.Z);
+            Assert.InRange(farthest - mina.Box.Position.Z, 0, 0.3f);
+        }
+    }
+
     [Theory]
     [InlineData("slow", "(below 2.0)")]
     [InlineData("one jump", "(below 2.0)")]
