@@ -345,6 +345,27 @@ public class HoldingTest
     }
 
     [Fact]
+    public void Who_takes_a_thing_and_lets_it_go_a_thousand_times_a_second_costs_the_others_little()
+    {
+        using var room = new TestRoom(scene: () => Things.AddBox());
+        var eve = room.Enter("Eve");
+        var jonas = Holder.Enter(room, Desktop, "Jonas");
+        var before = jonas.Person.Link.FromServer.Bytes;
+        for (var frame = 0; frame < 120; frame++)
+        {
+            for (var i = 0; i < 20; i++)
+            {
+                eve.Find<NetworkGrabbableObject>().CmdGrab();
+                eve.Find<NetworkGrabbableObject>().CmdRelease();
+            }
+            room.Frames();
+        }
+        Assert.InRange(jonas.Person.Link.FromServer.Bytes - before, 0, 40_000);
+        jonas.Take();
+        Assert.True(jonas.IsHolding);
+    }
+
+    [Fact]
     public void What_is_let_go_below_the_floor_is_fetched_back_and_things_at_rest_cost_no_traffic_and_no_garbage()
     {
         using var room = new TestRoom(scene: () => Things.AddBox("Throwable"));

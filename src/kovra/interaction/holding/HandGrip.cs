@@ -1,5 +1,6 @@
 using Kovra.Engine;
 using Kovra.Netcode;
+using Kovra.Network;
 
 /// <summary>
 /// The order in which the components of a thing hear of a hand. A throw and a snap have to reach the server while the sender
@@ -48,10 +49,11 @@ public sealed partial class HandGrip : NetworkComponent
 
     /// <summary>
     /// The server's test of every request for a thing. A locked one is out of reach for honest clients already, but a request may
-    /// have been on its way when the admin locked it.
+    /// have been on its way when the admin locked it. Everybody hears of each hold, so nobody gets a thousand of them a second.
     /// </summary>
     public static bool MayGrab(NetworkComponent thing) => thing.Sender?.Player != null
-        && RoomPermissionHelper.ServerConnectionCanGrabItems(thing.Sender) && thing.Find<SharedBody>() is not { IsLocked: true };
+        && RoomPermissionHelper.ServerConnectionCanGrabItems(thing.Sender) && thing.Find<SharedBody>() is not { IsLocked: true }
+        && World.Current.Service<Requests>().OfGuests.TryTake(thing.Sender);
 
     /// <summary>The same for what changes a thing without taking it: not while somebody else holds it.</summary>
     public static bool MayHandle(NetworkComponent thing) => MayGrab(thing) && (thing.Owner ?? thing.Sender) == thing.Sender;
@@ -115,4 +117,10 @@ public sealed partial class HandGrip : NetworkComponent
     }
 
     private IGripListener[] Listeners() => [.. SceneObject.Components.OfType<IGripListener>().OrderBy(static one => one.Step)];
+
+    private sealed class Requests
+    {
+        /// <summary>A headset sends up to five for one hold.</summary>
+        public readonly GuestAllowance OfGuests = new(atOnce: 60, perSecond: 20);
+    }
 }
