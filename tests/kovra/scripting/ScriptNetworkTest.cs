@@ -143,8 +143,10 @@ public sealed class ScriptNetworkTest : IDisposable
         Assert.Equal(-1, lamp.Transform.Forward.Y, 0.01f);
         room.Server.Do(() => mina.OnServer.ServerTeleportTo(0, 0, 4, false, 0));
         room.Until(() => lamp.Intensity == 2);
+        var lampOfLatecomer = room.Enter("Sara").Find<Light>("Lamp");
+        room.Until(() => lampOfLatecomer.Intensity == 2);
         mina.Leave();
-        room.Until(() => lamp.Intensity == 0);
+        room.Until(() => lamp.Intensity == 0 && lampOfLatecomer.Intensity == 0);
         Assert.False(room.Logged("[LuaComponentProxy]"));
     }
 
