@@ -1,12 +1,16 @@
+using System.Text.RegularExpressions;
 using YamlDotNet.Core;
 using YamlDotNet.Core.Events;
 
 namespace Kovra.Engine;
 
 /// <summary>Reads YAML into nodes that know their line.</summary>
-internal static class Yaml
+internal static partial class Yaml
 {
     private const int DeepestNesting = 200; // A document from outside must not exhaust the stack.
+
+    [GeneratedRegex(@"[:,[] *(#[0-9A-Fa-f]{6})\b")]
+    private static partial Regex BareColor { get; }
 
     /// <summary>Null, and a mistake noted, when the text is no YAML. An empty document is an empty map.</summary>
     public static Node? Read(string text, string file, List<DocumentMistake> mistakes)
@@ -21,15 +25,27 @@ internal static class Yaml
         }
         catch (YamlException failure)
         {
-            mistakes.Add(new DocumentMistake(file, (int)failure.Start.Line, "", $"This cannot be read. {failure.Message}"));
-            return null;
+            // The parser stumbles over what comes next, which is often a line or two after the mistake.
+            var place = failure is SemanticErrorException ? "This line, or one just before it," : "This";
+            Report((int)failure.Start.Line, $"{place} cannot be read. {failure.Message}");
         }
         catch (InvalidOperationException)
         {
             // So the library answers a line that begins further left than the brackets it stands in.
-            var line = (int)(parser.Current?.End.Line ?? 1);
-            mistakes.Add(new DocumentMistake(file, line, "", "A bracket that is open here is never closed."));
-            return null;
+            Report((int)(parser.Current?.End.Line ?? 1), "A bracket that is open here is never closed.");
+        }
+        return null;
+
+        void Report(int line, string problem)
+        {
+            // After a bare "#" the rest of the line is a remark, with the bracket that closes it.
+            foreach (var (index, written) in text.Split('\n').Take(line).Index().Reverse())
+                if (BareColor.Match(written) is { Success: true } color)
+                {
+                    (line, problem) = (index + 1, $"A colour needs quotation marks: \"{color.Groups[1].Value}\".");
+                    break;
+                }
+            mistakes.Add(new DocumentMistake(file, line, "", problem));
         }
     }
 

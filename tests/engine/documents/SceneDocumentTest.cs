@@ -157,6 +157,17 @@ public sealed class SceneDocumentTest : IDisposable
         Assert.Single(Document($"objects:\n  - name: Lamp\n    {open}\n  - name: Table").Mistakes);
     }
 
+    [Theory]
+    [InlineData("Light: { color: #FF0000 }", "(3): A colour needs quotation marks: \"#FF0000\".")]
+    [InlineData("Light: { color: #FF0000 }\n  - name: Rug", "(3): A colour needs quotation marks: \"#FF0000\".")]
+    [InlineData("rotation:0, 90, 0", "(3): This line, or one just before it, cannot be read.")]
+    public void What_is_no_yaml_is_told_where_its_author_will_find_it(string wrong, string told)
+    {
+        _test.ExpectError("Room.scene.yaml(");
+        var document = Document($"objects:\n  - name: Lamp\n    {wrong}\n    position: 1, 2, 3\n  - name: Table");
+        Assert.StartsWith($"Room.scene.yaml{told}", Assert.Single(document.Mistakes).ToString());
+    }
+
     [Fact]
     public void A_button_that_would_take_an_object_its_transform_fails_alone()
     {
