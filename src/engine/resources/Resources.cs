@@ -66,7 +66,7 @@ public sealed class Resources : IDisposable
         if (found.Length > 1)
             problem = $"\"{name}\" fits {string.Join(" and ", found.Select(one => one.Path))}. Rename one, or write its folder too.";
         else if (loaders.Length == 0) problem = $"Nothing can load a {type.Name} such as \"{name}\".";
-        else problem = $"There is no {type.Name} \"{name}\".{NearestName.Hint(name, NamesFor(loaders))}";
+        else problem = $"There is no {type.Name} \"{name}\".{HintFor(name, loaders)}";
         return loaders.FirstOrDefault()?.StandInFor(type);
     }
 
@@ -125,6 +125,17 @@ public sealed class Resources : IDisposable
         {
             return new Loaded(key.Loader.StandInFor(key.Kind), $"{key.Path} cannot be used as a {key.Kind.Name}: {failure.Message}");
         }
+    }
+
+    private string HintFor(string name, AssetLoader[] loaders)
+    {
+        // Cameras write "VIEW.JPG", and some 3D tools "shed.GLB".
+        var wanted = loaders.SelectMany(loader => loader.Endings).Select(ending => FileNameOf(SplitOffPart(name).File) + ending);
+        var otherwiseWritten = AllFiles.FirstOrDefault(path => Path.GetExtension(path).Any(char.IsAsciiLetterUpper)
+            && wanted.Contains(FileNameOf(path), StringComparer.OrdinalIgnoreCase));
+        return otherwiseWritten != null
+            ? $" Write the ending of {otherwiseWritten} in small letters."
+            : NearestName.Hint(name, NamesFor(loaders));
     }
 
     private IEnumerable<string> NamesFor(AssetLoader[] loaders) =>

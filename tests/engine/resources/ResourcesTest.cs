@@ -84,9 +84,11 @@ public sealed class ResourcesTest : IDisposable
     {
         _test.ExpectError("There is no Exhibit \"vse\". Did you mean \"vase\"?");
         _test.ExpectError("old/vase.exhibit cannot be used as a Exhibit: It is broken.");
-        var resources = new Resources(new TestFiles(("old/vase.exhibit", "broken")));
+        _test.ExpectError("There is no Exhibit \"urn\". Write the ending of new/urn.EXHIBIT in small letters.");
+        var resources = new Resources(new TestFiles(("old/vase.exhibit", "broken"), ("new/urn.EXHIBIT", "")));
         Assert.Equal("stand-in", resources.Load<Exhibit>("vse")!.Text);
         Assert.Equal("stand-in", resources.Load<Exhibit>("vase")!.Text);
+        Assert.Equal("stand-in", resources.Load<Exhibit>("urn")!.Text);
     }
 
     [Fact]
