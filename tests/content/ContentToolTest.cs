@@ -54,6 +54,7 @@ public sealed class ContentToolTest : IDisposable
     [InlineData("den/door.lua", "local open = true", "den/Den.scene.yaml", "RoomScripts")]
     [InlineData("spare/door.lua", "local open = true", "spare/door.lua", "no room")]
     [InlineData("Lost.template.yaml", "Light:", "Lost.template.yaml", "no bundle")]
+    [InlineData("spare/Attic.scene.yml", Den, "spare/Attic.scene.yml", ".yaml")]
     public void A_mistake_is_named_with_its_place_until_it_is_mended_and_what_is_served_stays(
         string file, string text, params string[] named)
     {

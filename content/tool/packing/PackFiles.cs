@@ -19,6 +19,8 @@ internal sealed class PackFiles : IAssetSource
                 var file = Path.GetRelativePath(folder, path).Replace('\\', '/');
                 if (!file.Contains('/')) _misplaced.Add($"{file}: It belongs to no bundle. Move it into a folder below content/packs.");
                 else if (file.EndsWith(".lua", StringComparison.Ordinal)) _scripts[file] = path;
+                else if (file.EndsWith(".yml", StringComparison.OrdinalIgnoreCase))
+                    _misplaced.Add($"{file}: Nothing would read it. Let its name end with .yaml.");
                 else if (!_files.TryAdd(file, (file[..file.IndexOf('/')], path)))
                     _misplaced.Add($"{file}: The tool makes a file of this name. Choose another.");
             }
