@@ -56,8 +56,9 @@ public sealed record Settings
                 ("--port", _) when ushort.TryParse(value, out var port) => settings with { Port = port },
                 ("--data", not null) => settings with { DataFolder = Path.GetFullPath(value) },
                 ("--content", not null) => settings with { ContentAddress = value.TrimEnd('/') },
-                ("--room", _) when value?.Split('=') is [var room, var number] && ushort.TryParse(number, out var port) =>
-                    settings with { RoomPorts = settings.RoomPorts.SetItem(room, port) },
+                ("--room", _) when value?.Split('=') is [var room, var number] && ushort.TryParse(number, out var port)
+                    && Array.Find(Catalogue.Templates, one => one.Name.Equals(room, StringComparison.OrdinalIgnoreCase)) is { } known =>
+                    settings with { RoomPorts = settings.RoomPorts.SetItem(known.Name, port) },
                 ("--try", not null) => settings with { RoomOnTrial = value },
                 ("--certificate", not null) => settings with { CertificateFile = value },
                 ("--host", not null) when Uri.CheckHostName(value) != UriHostNameType.Unknown => settings with { Host = value },

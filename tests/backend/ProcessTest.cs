@@ -56,6 +56,7 @@ public sealed class ProcessTest
     [Theory]
     [InlineData("--host", "kovra.test", "--host needs a --certificate")]
     [InlineData("--prot", "8000", "\"--prot 8000\" makes no sense here.")]
+    [InlineData("--room", "Atrum=7777", "\"--room Atrum=7777\" makes no sense here.")]
     [InlineData("--port", "taken", "The backend cannot start.")]
     public void It_says_why_it_does_not_start(string name, string value, string reason)
     {
@@ -71,6 +72,15 @@ public sealed class ProcessTest
             Assert.Equal(1, process.ExitCode);
         }
         finally { folder.Delete(recursive: true); }
+    }
+
+    [Fact]
+    public void The_spaces_of_a_room_can_be_sent_to_one_port_however_its_name_is_written()
+    {
+        using var backend = new LocalBackend(null, "--room", "garden=7000");
+        var login = new Caller(backend.Address).Post("login", ("mobileNumber", "09123456789"), ("password", "kovra-demo"));
+        var spaces = new Caller(backend.Address, (string)login["data"]!["token"]!).Get("getSpace")["data"]!["spaces"]!.AsArray();
+        Assert.Equal("7000", (string)spaces.Single(space => (string)space!["name"]! == "Quiet garden")!["port"]!);
     }
 
     private static HttpClient ClientThatTrusts(TestAuthority authority) => new(new SocketsHttpHandler
