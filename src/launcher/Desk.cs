@@ -26,6 +26,7 @@ public static class Desk
         using var claim = Claim("servers");
         if (claim == null) return Join(device);
 
+        File.Delete(AddressFile); // Of the last servers. Nobody can join before the new ones are up.
         using var servers = new Servers(Folder, throwaway: false);
         File.WriteAllLines(AddressFile, servers.Addresses.Select(address => $"{address.Key}={address.Value}"));
         Say($"\n{servers.Accounts}\n\n\"./run --join\" in another terminal opens a second window. All logs are in {Folder}.\n");
@@ -35,8 +36,8 @@ public static class Desk
     public static int Join(string? device = null)
     {
         using (var claim = Claim("servers"))
-            if (claim != null || !File.Exists(AddressFile))
-                throw new LaunchException("There is nobody to join. Start Kovra with \"./run\" first.");
+            if (claim != null) throw new LaunchException("There is nobody to join. Start Kovra with \"./run\" first.");
+        if (!File.Exists(AddressFile)) throw new LaunchException("Kovra is still starting. Try again in a moment.");
 
         foreach (var person in (DemoPerson[])[DemoPerson.Jonas, DemoPerson.Sara, DemoPerson.David])
         {
