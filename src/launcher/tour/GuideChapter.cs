@@ -9,8 +9,7 @@ internal static class GuideChapter
     {
         var question = Path.Combine(tour.Stage.Folder, "question.wav");
         SpokenQuestion.Save(tour.Stage.Servers.Addresses["KOVRA_STAND_INS"], "How do I share my slides?", question);
-        // With a data folder of her own: in that of an earlier chapter she would be signed in already.
-        var sara = tour.Stage.Open(DemoPerson.Sara with { Name = "Asker" }, ("KOVRA_MICROPHONES", $"Question={question}"));
+        var sara = tour.Stage.Open(DemoPerson.Sara, ("KOVRA_MICROPHONES", $"Question={question}"));
         sara.GoTo(DemoSpace.Garden);
         tour.Show(sara, "guide", "The guide waits in the garden");
 

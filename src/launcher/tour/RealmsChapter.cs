@@ -18,9 +18,5 @@ internal static class RealmsChapter
         jonas.Do("wait", new { @object = his, gone = true });
         mina.LookAt(hers, "Start positions/Start 5", degreesDown: 0);
         tour.Show(mina, "inside", "Mina is in it, and alone");
-
-        // The next chapter counts on the order in which the two have come.
-        jonas.Leave();
-        mina.Leave();
     }
 }
