@@ -1,5 +1,6 @@
 using System.Diagnostics;
 using System.Net;
+using System.Net.Sockets;
 using Kovra.Netcode;
 
 namespace Kovra.Tests.Transport;
@@ -14,7 +15,7 @@ public sealed class UdpTest
     [InlineData("::", "127.0.0.1", false)]
     public void Messages_of_all_lengths_cross_real_sockets(string listening, string called, bool useKernel)
     {
-        if (!System.Net.Sockets.Socket.OSSupportsIPv6 && listening.Contains(':')) return;
+        Assert.SkipUnless(Socket.OSSupportsIPv6 || !listening.Contains(':'), "This machine has no IPv6.");
         OpenPort open = (address, port) => new UdpPort(address, port, useKernel);
         using var server = new ServerTransport(open, TimeProvider.System) { BindAddress = IPAddress.Parse(listening) };
         using var client = new ClientTransport(open, TimeProvider.System);
