@@ -53,10 +53,11 @@ public sealed class TestPeers : ISceneSource, IDisposable
         return _onSend == null ? _inside.NewClient() : new ListeningTransport(_inside.NewClient(), _onSend);
     }
 
-    public Lamp SpawnLamp() => Server.Do(static () =>
+    public Lamp SpawnLamp(string name = "Lamp", NetworkConnection? owner = null) => Server.Do(() =>
     {
         var thing = Templates.Lamp.Instantiate();
-        NetworkServer.Spawn(thing);
+        thing.Name = name;
+        NetworkServer.Spawn(thing, owner);
         return thing.Find<Lamp>()!;
     });
 

@@ -10,7 +10,7 @@ public sealed class SyncedValuesTest
     public void Hooks_find_all_new_values_and_run_once_for_each_that_differs()
     {
         using var room = new TestPeers(clients: 1);
-        var lamp = Spawn(room);
+        var lamp = room.SpawnLamp();
         room.Frames(2);
         var copy = room.Clients[0].Copy(lamp)!;
         var guest = room.Server.Do(() => NetworkServer.Connections[0].Player);
@@ -32,7 +32,7 @@ public sealed class SyncedValuesTest
     public void An_array_changes_with_what_is_in_it()
     {
         using var room = new TestPeers(clients: 1);
-        var lamp = Spawn(room);
+        var lamp = room.SpawnLamp();
         room.Server.Do(() => lamp.cable = [Vector3.One, Vector3.UnitX]);
         room.Frames(3);
         var copy = room.Clients[0].Copy(lamp)!;
@@ -47,7 +47,7 @@ public sealed class SyncedValuesTest
     public void A_dictionary_arrives_whole_and_then_by_its_changes()
     {
         using var room = new TestPeers(clients: 1);
-        var lamp = Spawn(room);
+        var lamp = room.SpawnLamp();
         var told = new List<string>();
         room.Server.Do(() =>
         {
@@ -75,7 +75,7 @@ public sealed class SyncedValuesTest
     public void A_reference_gives_none_once_its_object_is_gone()
     {
         using var room = new TestPeers(clients: 2);
-        var lamp = Spawn(room);
+        var lamp = room.SpawnLamp();
         room.Server.Do(() => lamp.Use(NetworkServer.Connections[1].Player));
         room.Frames(3);
         var copy = room.Clients[0].Copy(lamp)!;
@@ -93,7 +93,7 @@ public sealed class SyncedValuesTest
     {
         using var room = new TestPeers(clients: 2, prepareManager: static place => place.Find<NetworkManager>()!.NearDistance = 10);
         room.Clients[1].Player!.Transform.Position = new Vector3(100, 0, 0);
-        var lamp = Spawn(room);
+        var lamp = room.SpawnLamp();
         lamp.IsBeacon = isBeacon;
         room.Seconds(1);
         var copies = room.Clients.ConvertAll(client => client.Copy(lamp)!);
@@ -113,11 +113,4 @@ public sealed class SyncedValuesTest
         room.Seconds(0.5f);
         Assert.Equal(lamp.glow, latecomer.Copy(lamp)!.glow);
     }
-
-    private static Lamp Spawn(TestPeers room) => room.Server.Do(() =>
-    {
-        var thing = Templates.Lamp.Instantiate();
-        NetworkServer.Spawn(thing);
-        return thing.Find<Lamp>()!;
-    });
 }

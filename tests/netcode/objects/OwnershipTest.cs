@@ -7,18 +7,11 @@ namespace Kovra.Tests.Netcode.Objects;
 
 public sealed class OwnershipTest
 {
-    private static Lamp SpawnLamp(TestPeers room, NetworkConnection? owner = null) => room.Server.Do(() =>
-    {
-        var thing = Templates.Lamp.Instantiate();
-        NetworkServer.Spawn(thing, owner);
-        return thing.Find<Lamp>()!;
-    });
-
     [Fact]
     public void A_thing_goes_from_hand_to_hand_and_outlives_the_holder()
     {
         using var room = new TestPeers(clients: 2);
-        var lamp = SpawnLamp(room);
+        var lamp = room.SpawnLamp();
         room.Frames(2);
         var (first, second) = (room.Clients[0].Copy(lamp)!, room.Clients[1].Copy(lamp)!);
 
@@ -44,7 +37,7 @@ public sealed class OwnershipTest
         using var network = new TestNetwork { Weather = new LinkWeather(0, TimeSpan.FromMilliseconds(150)) };
         using var room = new TestPeers(clients: 2, network: network);
         room.Seconds(1);
-        var lamp = SpawnLamp(room, room.Server.Do(() => NetworkServer.Connections[0]));
+        var lamp = room.SpawnLamp(owner: room.Server.Do(() => NetworkServer.Connections[0]));
         room.Seconds(1);
         var held = room.Clients[0].Copy(lamp)!;
 
@@ -66,7 +59,7 @@ public sealed class OwnershipTest
         Assert.Equal("", room.Server.Copy(mine)!.guestName);
         Assert.Contains(room.Logged, static line => line.Contains("CmdSetName was not sent, only the owner may command it."));
 
-        var lamp = SpawnLamp(room);
+        var lamp = room.SpawnLamp();
         room.Frames(2);
         room.Clients[1].Do(() => room.Clients[1].Copy(lamp)!.CmdSwitch(true));
         room.Frames(3);
@@ -79,7 +72,7 @@ public sealed class OwnershipTest
     public void A_call_can_go_to_one_connection_by_name()
     {
         using var room = new TestPeers(clients: 2);
-        var lamp = SpawnLamp(room);
+        var lamp = room.SpawnLamp();
         room.Server.Do(() => lamp.TargetThank(NetworkServer.Connections[1], "a lot"));
         room.Frames(2);
         Assert.Empty(room.Clients[0].Copy(lamp)!.Told);

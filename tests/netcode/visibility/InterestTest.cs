@@ -18,14 +18,6 @@ public sealed class InterestTest
         }
     }
 
-    private static Lamp Spawn(TestPeers room, string name, NetworkConnection? owner = null) => room.Server.Do(() =>
-    {
-        var thing = Templates.Lamp.Instantiate();
-        thing.Name = name;
-        NetworkServer.Spawn(thing, owner);
-        return thing.Find<Lamp>()!;
-    });
-
     private static void Rename(TestPeers room, Lamp lamp, string name) => room.Server.Do(() =>
     {
         lamp.Name = name;
@@ -36,7 +28,7 @@ public sealed class InterestTest
     public void Things_go_out_of_view_and_come_back_with_what_happened_meanwhile()
     {
         using var room = new TestPeers(clients: 2, prepareManager: static place => place.Add<ByName>());
-        var lamp = Spawn(room, "For 1");
+        var lamp = room.SpawnLamp("For 1");
         room.Frames(2);
         var seen = room.Clients[0].Copy(lamp)!;
         Assert.Null(room.Clients[1].Copy(lamp));
@@ -76,7 +68,7 @@ public sealed class InterestTest
     public void An_owner_sees_what_is_in_its_hands_whatever_the_rules_say()
     {
         using var room = new TestPeers(clients: 2, prepareManager: static place => place.Add<ByName>());
-        var lamp = Spawn(room, "Hidden", room.Server.Do(() => NetworkServer.Connections[0]));
+        var lamp = room.SpawnLamp("Hidden", room.Server.Do(() => NetworkServer.Connections[0]));
         room.Frames(2);
         Assert.True(room.Clients[0].Copy(lamp)!.IsOwned);
         room.Server.Do(() => lamp.NetworkObject!.GiveTo(NetworkServer.Connections[1]));
@@ -89,7 +81,7 @@ public sealed class InterestTest
     public void Rules_can_come_and_go_while_the_room_is_open()
     {
         using var room = new TestPeers(clients: 1);
-        var lamp = Spawn(room, "Hidden");
+        var lamp = room.SpawnLamp("Hidden");
         room.Frames(2);
         Assert.NotNull(room.Clients[0].Copy(lamp));
         var rules = room.Server.Do(() => room.Server.Manager.SceneObject.Add<ByName>());
@@ -101,10 +93,31 @@ public sealed class InterestTest
     }
 
     [Fact]
-    public void A_hidden_thing_cannot_be_commanded_and_its_calls_stay_away()
+    public void What_is_said_reaches_only_those_who_see_the_speaker()
     {
         using var room = new TestPeers(clients: 2, prepareManager: static place => place.Add<ByName>());
-        var lamp = Spawn(room, "Lamp");
+        var speaker = room.Server.Do(() =>
+        {
+            var thing = Templates.Guest.Instantiate();
+            thing.Name = "For 1";
+            NetworkServer.Spawn(thing);
+            return thing.Find<Guest>()!;
+        });
+        room.Frames(2);
+        var before = Received();
+        room.Server.Do(() => speaker.RpcHear(new byte[10_000]));
+        room.Frames(2);
+        // A client that does not know the speaker would not run the call: what counts is that it never comes.
+        Assert.Equal([true, false], Received().Zip(before, static (now, old) => now - old > 10_000));
+
+        long[] Received() => [.. room.Clients.Select(static client => client.Do(static () => NetworkClient.BytesReceived))];
+    }
+
+    [Fact]
+    public void A_thing_that_has_gone_out_of_view_cannot_be_commanded()
+    {
+        using var room = new TestPeers(clients: 2, prepareManager: static place => place.Add<ByName>());
+        var lamp = room.SpawnLamp();
         room.Frames(2);
         var seen = room.Clients[1].Copy(lamp)!;
         Rename(room, lamp, "For 1");
