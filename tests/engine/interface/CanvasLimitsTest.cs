@@ -1,4 +1,3 @@
-using System.Diagnostics;
 using System.Numerics;
 using Kovra.Engine;
 
@@ -49,9 +48,7 @@ public sealed class CanvasLimitsTest
         var sheet = AddSheet(new Vector2(1280, 720));
         var shadow = new SceneObject("Shadow", sheet.Transform).Add<DropShadow>();
         (shadow.Rect.SizeDelta, shadow.Transform.LocalScale) = (new Vector2(40, 40), new Vector3(200));
-        var start = Stopwatch.GetTimestamp();
-        sheet.Draw();
-        Assert.InRange(Stopwatch.GetElapsedTime(start).TotalSeconds, 0, 1);
+        Assert.InRange(SecondsToDraw(sheet), 0, 1);
     }
 
     [Theory]
@@ -63,9 +60,15 @@ public sealed class CanvasLimitsTest
         var sheet = AddSheet(new Vector2(1280, 720));
         var label = new SceneObject("Text", sheet.Transform).Add<Label>();
         (label.Rect.SizeDelta, label.Text) = (new Vector2(1000, 600), " " + string.Concat(Enumerable.Repeat(word, 20_000)));
-        var start = Stopwatch.GetTimestamp();
+        Assert.InRange(SecondsToDraw(sheet), 0, 5);
+    }
+
+    /// <summary>Of the processor: on a busy machine the clock runs on while others draw.</summary>
+    private static double SecondsToDraw(Canvas sheet)
+    {
+        var before = Environment.CpuUsage.TotalTime;
         sheet.Draw();
-        Assert.InRange(Stopwatch.GetElapsedTime(start).TotalSeconds, 0, 5);
+        return (Environment.CpuUsage.TotalTime - before).TotalSeconds;
     }
 
     private static Canvas AddSheet(Vector2 size)

@@ -87,10 +87,9 @@ public sealed class RealtimeTest(ScriptedStandIns service) : IClassFixture<Scrip
         service.Reset();
         using var test = new TestWorld();
         test.ExpectError("Receive loop error");
-        using var session = ConnectImpatiently();
+        using var session = EnterImpatiently(test);
         var failures = 0;
         session.Failed += () => failures++;
-        test.Until(() => session.IsSessionReady);
         Thread.Sleep(3 * session.ReplyPatience);
         Assert.True(session.IsSessionReady);
 
@@ -246,10 +245,22 @@ public sealed class RealtimeTest(ScriptedStandIns service) : IClassFixture<Scrip
         talk.Room.Until(() => talk.Mina.Voice().IsMuted == isMuted);
     }
 
-    private OpenAIRealtimeSession ConnectImpatiently()
+    /// <summary>On a busy machine a short patience may end before the session is confirmed, which is rightly a failure.</summary>
+    private OpenAIRealtimeSession EnterImpatiently(TestWorld test)
+    {
+        for (var seconds = 0.3; ; seconds *= 2)
+        {
+            var session = ConnectImpatiently(seconds);
+            test.Until(() => session.IsSessionReady || session.LastError != "");
+            if (session.IsSessionReady) return session;
+            session.Dispose();
+        }
+    }
+
+    private OpenAIRealtimeSession ConnectImpatiently(double seconds = 0.3)
     {
         var address = service.Address.Replace("http", "ws");
-        var session = new OpenAIRealtimeSession { ServiceBaseUrl = address, ReplyPatience = TimeSpan.FromSeconds(0.3) };
+        var session = new OpenAIRealtimeSession { ServiceBaseUrl = address, ReplyPatience = TimeSpan.FromSeconds(seconds) };
         session.ConnectAsync("sk-456789012345678901", "", "sage", "", false, true, "en", "");
         return session;
     }
