@@ -14,6 +14,9 @@ public sealed class LocalServer : IDisposable
     private readonly X509Certificate2? _certificate;
     private readonly List<Request> _requests = [];
 
+    // Held here: nothing else holds one that never answers, and the garbage collector would hang up on its client.
+    private readonly List<Task> _served = [];
+
     public sealed record Request(string Method, string Path, Dictionary<string, string> Headers, byte[] Body)
     {
         public string Text => Encoding.UTF8.GetString(Body);
@@ -64,7 +67,7 @@ public sealed class LocalServer : IDisposable
     {
         try
         {
-            while (true) _ = Serve(await _listener.AcceptTcpClientAsync().ConfigureAwait(false));
+            while (true) _served.Add(Serve(await _listener.AcceptTcpClientAsync().ConfigureAwait(false)));
         }
         catch (Exception end) when (end is SocketException or ObjectDisposedException) { } // Disposed.
     }
