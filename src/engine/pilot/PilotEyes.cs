@@ -93,7 +93,8 @@ internal sealed partial class PilotEyes
         var patience = _world.Clock.UnscaledNow + wish.AtMost;
         while (!IsFulfilled(wish, out var state))
         {
-            if (_world.Clock.UnscaledNow > patience) throw new PilotException($"After {wish.AtMost} s, {state}.");
+            if (_world.Clock.UnscaledNow > patience)
+                throw new PilotException(FormattableString.Invariant($"After {wish.AtMost} s, {state}."));
             await Pilot.Frames(1);
         }
         return null;
