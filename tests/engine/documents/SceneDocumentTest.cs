@@ -32,7 +32,8 @@ public sealed class Lamp : Behaviour
     [NotInScenes] public int Uses;
 
     [NotInScenes] public string SeenWhenCreated = "";
-    protected override void OnCreated() => SeenWhenCreated = $"{Brightness} {Twin?.SceneObject.Name} {_secretName}";
+    protected override void OnCreated() =>
+        SeenWhenCreated = FormattableString.Invariant($"{Brightness} {Twin?.SceneObject.Name} {_secretName}");
     public void Dim(float by) => Brightness -= by;
     public void Reset(float brightness = 1, string why = "") => (Brightness, _secretName) = (brightness, why);
     [NotInScenes] public string SecretName => _secretName;
