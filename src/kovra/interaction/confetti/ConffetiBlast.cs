@@ -1,6 +1,7 @@
 using Kovra.Engine;
 using Kovra.Netcode;
 using Kovra.Network;
+using static System.FormattableString;
 
 /// <summary>The confetti of desktops and phones. A key during the cooldown is dropped; a tap on the button waits for its end.</summary>
 public sealed class ConffetiBlast : NetworkComponent
@@ -27,7 +28,7 @@ public sealed class ConffetiBlast : NetworkComponent
         {
             if (SecondsToWait > 0)
             {
-                if (!_hasToldToWait) Log.Warning($"⏱️ Confetti on cooldown! Wait {SecondsToWait:F1} more seconds.");
+                if (!_hasToldToWait) Log.Warning(Invariant($"⏱️ Confetti on cooldown! Wait {SecondsToWait:F1} more seconds."));
                 _hasToldToWait = true;
                 return;
             }

@@ -1,5 +1,6 @@
 using Kovra.Engine;
 using Kovra.Netcode;
+using static System.FormattableString;
 
 /// <summary>The confetti popper of a headset: one blast for each pull of the trigger. Its commands are those of the player.</summary>
 public sealed partial class Headset_ConfettiHandler : HeadsetTool
@@ -72,7 +73,7 @@ public sealed partial class Headset_ConfettiHandler : HeadsetTool
         if (playerRig == null || !IsLocalPlayer || !RoomPermissionHelper.LocalUserCanUseConfetti()) return;
         if (lastSpawnTime + cooldownTime - Time.Now is > 0 and var seconds)
         {
-            Log.Warning($"Confetti on cooldown! Wait {seconds:F1} more seconds.");
+            Log.Warning(Invariant($"Confetti on cooldown! Wait {seconds:F1} more seconds."));
             return;
         }
         var mouth = effectSpawnPoint ?? Transform;
