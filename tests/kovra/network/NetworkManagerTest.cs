@@ -120,11 +120,14 @@ public sealed class NetworkManagerTest(BackendFixture fixture) : IClassFixture<B
         Assert.False(countdown.isCountingDown);
     }
 
-    [Fact]
-    public void A_server_that_stays_away_is_tried_four_times_and_then_the_lobby_loads()
+    [Theory]
+    [InlineData(1)]
+    [InlineData(0)]
+    public void A_server_that_stays_away_is_tried_four_times_and_then_the_lobby_loads(float timeScaleOfRoom)
     {
         _room.ExpectError("NetworkManager destroyed!");
         var (client, countdown) = EnterWithCountdown();
+        client.World.Clock.Scale = timeScaleOfRoom;
         var panel = countdown.Find<DisconnectUI>()!;
         _room.Server.Do(_room.Server.Manager.StopServer);
         _room.Frames(390);

@@ -54,7 +54,8 @@ public sealed class DisconnectCountdownManager : Behaviour
     protected override void Tick()
     {
         if (!isCountingDown) return;
-        var passed = SceneObject.World.Clock.Delta;
+        // In real time: a script of the room may have stopped the game's, and nobody would ever get out.
+        var passed = Math.Min(SceneObject.World.Clock.UnscaledDelta, Clock.LongestFrame);
         currentTimer -= passed;
         reconnectTimer -= passed;
         OnCountdownUpdated?.Invoke(currentTimer);
