@@ -20,7 +20,7 @@ public static class Launch
         try { Log.KeepIn(world.Data.Path); }
         catch (IOException failure)
         {
-            Log.Error(failure.Message);
+            Window.Explain(world, failure.Message);
             return 1;
         }
         foreach (var remark in settings.Remarks) Log.Warning(remark);
