@@ -35,8 +35,12 @@ internal static class Calls
                 return;
             }
             var server = ServerSession.Of(world);
-            // Values wait for the next tick, calls do not; but a call has to find what was set before it.
-            if (rule.Channel == Channel.Reliable) server.Objects.SendChanges(thing);
+            // Values and jumps wait for the next tick, calls do not; but a call has to find what was set before it.
+            if (rule.Channel == Channel.Reliable)
+            {
+                server.Poses.TellJumps(thing);
+                server.Objects.SendChanges(thing);
+            }
             var outbox = server.Outbox;
             if (rule.Kind == CallKind.TargetCall) outbox.Send((target ?? thing.Owner)!, writer.Written, rule.Channel);
             else outbox.Send(thing.Observers, writer.Written, rule.Channel, except: rule.ExceptOwner ? thing.Owner : null, rule.Skippable);

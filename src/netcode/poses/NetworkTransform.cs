@@ -29,7 +29,6 @@ public sealed class NetworkTransform : NetworkComponent
     private Pose _shown;
     private Pose? _missed;
     private double _heardAt;
-    private bool _isJumping;
     private bool _isApplying;
     private bool _awaitsJump;
 
@@ -104,10 +103,10 @@ public sealed class NetworkTransform : NetworkComponent
     public void Jump()
     {
         _buffer.Clear();
-        _isJumping = IsServer || IsSource;
+        IsJumping = IsServer || IsSource;
         // Until the client has followed, its poses do not count: they would pull the object back.
         _awaitsJump = IsServer && Mover != null;
-        if (_isJumping) Stir();
+        if (IsJumping) Stir();
     }
 
     // What happened while the component was switched off is made up for.
@@ -135,6 +134,9 @@ public sealed class NetworkTransform : NetworkComponent
     /// <summary>Short for "component so-and-so of object so-and-so".</summary>
     internal uint PoseId { get; set; }
     internal bool IsStirred { get; set; }
+
+    /// <summary>It was put elsewhere at one stroke, and the others still have to hear of that.</summary>
+    internal bool IsJumping { get; private set; }
     internal bool IsPlaying { get; set; }
 
     /// <summary>What the server passes on.</summary>
@@ -163,7 +165,7 @@ public sealed class NetworkTransform : NetworkComponent
     {
         Watch(null);
         _buffer.Reset();
-        _isJumping = false;
+        IsJumping = false;
         _awaitsJump = false;
         _heardAt = 0;
         LatestAt = 0;
@@ -194,8 +196,8 @@ public sealed class NetworkTransform : NetworkComponent
     internal bool TakeJump(out Pose pose)
     {
         pose = Read();
-        if (!_isJumping) return false;
-        _isJumping = false;
+        if (!IsJumping) return false;
+        IsJumping = false;
         _moves!.Settle(pose);
         return true;
     }

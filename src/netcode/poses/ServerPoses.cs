@@ -59,6 +59,13 @@ internal sealed class ServerPoses(ServerSession session, World world) : PoseTabl
         Show(transform, pose, at, exact.IsJump);
     }
 
+    /// <summary>Ahead of a call: told after it, a jump would undo what the call has done to the place of the object.</summary>
+    public void TellJumps(NetworkObject thing)
+    {
+        foreach (var component in thing.Components)
+            if (component is NetworkTransform { IsJumping: true } transform) TryTellJump(transform, _clock.Now);
+    }
+
     /// <summary>Runs with the server's send rate; <see cref="Send"/> follows for each client.</summary>
     public void Collect()
     {
@@ -93,15 +100,19 @@ internal sealed class ServerPoses(ServerSession session, World world) : PoseTabl
         for (var i = Stirred.Count - 1; i >= 0; i--)
         {
             var transform = Stirred[i];
-            if (!transform.IsDestroyed && transform.IsServer)
-            {
-                if (transform.TakeJump(out var pose)) SendExact(transform, pose, Stamp(transform, now), isJump: true, except: null);
-                else if (transform.Mover == null && StillMoves(transform, now)) continue;
-            }
+            if (!transform.IsDestroyed && transform.IsServer && !TryTellJump(transform, now)
+                && transform.Mover == null && StillMoves(transform, now)) continue;
             transform.IsStirred = false;
             Stirred[i] = Stirred[^1];
             Stirred.RemoveAt(Stirred.Count - 1);
         }
+    }
+
+    private bool TryTellJump(NetworkTransform transform, double now)
+    {
+        if (!transform.TakeJump(out var pose)) return false;
+        SendExact(transform, pose, Stamp(transform, now), isJump: true, except: null);
+        return true;
     }
 
     private bool StillMoves(NetworkTransform transform, double now)

@@ -211,6 +211,22 @@ public class SeatsTest
 
     [Theory]
     [InlineData(DeviceKind.Desktop)]
+    [InlineData(DeviceKind.Headset)]
+    public void Whoever_is_fetched_and_seated_in_one_moment_ends_on_the_seat(DeviceKind device)
+    {
+        using var room = new TestRoom(scene: () => AddSeats("Window"));
+        var mina = room.Enter(device: device);
+        var (player, seat) = (mina.OnServer, room.Server.Find<NetworkSit>());
+        player.ServerTeleportTo(20, 0, 20, applyYaw: false, 0);
+        seat.ServerAssignIdentity(player.NetworkObject);
+        room.Seconds(0.5f);
+        Assert.Equal("Window", SeatOf(mina));
+        Near.Equal(seat.sitPoint!.Position, mina.Position, 0.05f);
+        Near.Equal(seat.sitPoint.Position, player.Transform.Position, 0.05f);
+    }
+
+    [Theory]
+    [InlineData(DeviceKind.Desktop)]
     [InlineData(DeviceKind.Phone)]
     [InlineData(DeviceKind.Headset)]
     public void Whoever_loses_the_seat_to_a_script_of_the_room_stands_at_full_height_and_may_walk(DeviceKind device)
