@@ -67,7 +67,7 @@ internal sealed class QuestionRecorder
         _microphone.StopOwn();
         float[] samples = [.. _capture];
         var rate = Math.Max(8000, _microphone.Rate);
-        var level = Math.Max(PeakMicRms, Pcm16.ComputeRms(samples));
+        var level = Math.Max(PeakMicRms, VoiceSamples.ComputeRms(samples));
         var peak = Pcm16.ComputePeak(samples);
         var frames = _microphone.SharedFrames;
         var isShared = _microphone.IsShared;
@@ -111,7 +111,7 @@ internal sealed class QuestionRecorder
         var count = (int)Math.Min(heard.Length, (long)rate * _npc.maxRecordSeconds - start);
         if (count <= 0) return;
         foreach (var sample in heard[..count]) _capture.Add(Math.Clamp(sample * _npc.micGain, -1, 1));
-        var level = Pcm16.ComputeRms(CollectionsMarshal.AsSpan(_capture)[start..]);
+        var level = VoiceSamples.ComputeRms(CollectionsMarshal.AsSpan(_capture)[start..]);
         LastMicRms += (level - LastMicRms) * TalkingCharacter.LevelSmoothing;
         PeakMicRms = Math.Max(PeakMicRms, level);
     }

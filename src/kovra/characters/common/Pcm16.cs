@@ -30,11 +30,4 @@ public static class Pcm16
         foreach (var sample in samples) peak = Math.Max(peak, Math.Abs(sample));
         return peak;
     }
-
-    public static float ComputeRms(ReadOnlySpan<float> samples)
-    {
-        double squares = 0;
-        foreach (var sample in samples) squares += (double)sample * sample;
-        return samples.IsEmpty ? 0 : (float)Math.Sqrt(squares / samples.Length);
-    }
 }

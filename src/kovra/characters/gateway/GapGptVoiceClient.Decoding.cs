@@ -54,7 +54,7 @@ public sealed partial class GapGptVoiceClient
         var rate = sampleRate > 0 ? sampleRate : Pcm16.SpeechRate;
         var samples = Pcm16.Decode(pcm);
         // Some gateways send MP3 whatever they are asked for. It would be heard as a roar at full strength.
-        if (samples.Length >= FewestSamplesOfNoise && Pcm16.ComputeRms(samples) > Noise)
+        if (samples.Length >= FewestSamplesOfNoise && VoiceSamples.ComputeRms(samples) > Noise)
             throw new InvalidOperationException("TTS returned noise. Is it compressed audio?");
         var peak = Pcm16.ComputePeak(samples);
         if (peak < NearSilence)
