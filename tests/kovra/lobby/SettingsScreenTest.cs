@@ -79,6 +79,15 @@ public sealed class SettingsScreenTest
     }
 
     [Fact]
+    public void Until_a_microphone_is_chosen_the_one_is_shown_that_the_room_will_hear()
+    {
+        using var lobby = Open("Sound", () => Microphones.Simulate("Headset=440;Desk microphone=300"));
+        Assert.Equal("Desk microphone", lobby.Find<UICarousel>("Microphone").GetValue());
+        lobby.Click("Microphone/Choice/Previous");
+        Assert.Equal("Headset", ClientSessionManager.MicrophoneDevice);
+    }
+
+    [Fact]
     public void Without_a_microphone_no_name_is_stored()
     {
         using var lobby = Open("Sound", () => ClientSessionManager.MicrophoneDevice = "Lost");

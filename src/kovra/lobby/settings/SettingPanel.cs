@@ -38,7 +38,10 @@ public sealed class SettingPanel : Behaviour
         Show(playbackVolumeSlider, playbackVolumeLabel, ClientSessionManager.MasterVolume);
         fullScreenToggle?.SetQuietly(ClientSessionManager.FullScreen);
         languageCarousel?.SetIndexWithoutNotify(ClientSessionManager.LanguageIndex);
-        Show(microphoneDeviceCarousel, _microphones, ClientSessionManager.MicrophoneDevice, ClientSessionManager.MicDeviceIndex);
+        // Until one is chosen, that which the voice opens by itself: it need not be the first.
+        var microphone = ClientSessionManager.MicrophoneDevice;
+        if (microphone == "") microphone = MicrophoneChoice.ResolveMicrophoneDevice(_microphones, preferred: null) ?? "";
+        Show(microphoneDeviceCarousel, _microphones, microphone, ClientSessionManager.MicDeviceIndex);
         Show(audioDeviceCarousel, _outputs, ClientSessionManager.AudioDevice, ClientSessionManager.AudioDeviceIndex);
 
         // Somebody else may have signed in since the screen was last shown.
