@@ -16,14 +16,21 @@ internal sealed class Ffmpeg : IDisposable
     private static readonly TimeSpan LongestSilence = TimeSpan.FromSeconds(30);
 
     private readonly Process _process;
+    private readonly VideoRelay _relay;
     private readonly Stream _output;
     private readonly Timer _watchdog;
     private readonly CancellationTokenRegistration _cancelling;
     private volatile string _complaint = "";
 
+    // For the watchdog, which also guards them: somebody waits for output, and how much had been fetched when it last looked.
+    private bool _isAwaited;
+    private long _bytesFetched;
+
     /// <param name="arguments">Separated by spaces. Nothing from outside may stand in them.</param>
-    public Ffmpeg(string program, string arguments, CancellationToken cancellation)
+    /// <param name="relay">What it reads from.</param>
+    public Ffmpeg(string program, string arguments, VideoRelay relay, CancellationToken cancellation)
     {
+        _relay = relay;
         var command = new ProcessStartInfo(program, arguments.Split(' '))
         {
             RedirectStandardInput = true,
@@ -39,16 +46,19 @@ internal sealed class Ffmpeg : IDisposable
         _process.StandardInput.Close();
         _process.ErrorDataReceived += (_, line) => _complaint = _complaint == "" ? line.Data ?? "" : _complaint;
         _process.BeginErrorReadLine();
-        _watchdog = new Timer(_ => Kill());
+        _watchdog = new Timer(_ => EndIfStuck());
         _cancelling = cancellation.Register(Kill);
     }
 
-    /// <summary>Fills the buffer, or as much of it as there is output left. A program that stays silent for long is ended.</summary>
+    /// <summary>
+    /// Fills the buffer, or as much of it as there is output left. A program that stays silent for long is ended, unless it still
+    /// gets to read: many recordings have to be read from the beginning to find a place in them.
+    /// </summary>
     public int Read(Span<byte> buffer)
     {
-        _watchdog.Change(LongestSilence, Timeout.InfiniteTimeSpan);
+        Watch(true);
         var count = _output.ReadAtLeast(buffer, buffer.Length, throwOnEndOfStream: false);
-        _watchdog.Change(Timeout.Infinite, Timeout.Infinite);
+        Watch(false);
         return count;
     }
 
@@ -63,10 +73,31 @@ internal sealed class Ffmpeg : IDisposable
     public void Dispose()
     {
         _cancelling.Dispose();
+        lock (_watchdog) _isAwaited = false;
         _watchdog.Dispose();
         End();
         _output.Dispose();
         _process.Dispose();
+    }
+
+    private void Watch(bool isAwaited)
+    {
+        lock (_watchdog)
+        {
+            _isAwaited = isAwaited;
+            _bytesFetched = _relay.BytesFetched;
+            _watchdog.Change(isAwaited ? LongestSilence : Timeout.InfiniteTimeSpan, Timeout.InfiniteTimeSpan);
+        }
+    }
+
+    private void EndIfStuck()
+    {
+        lock (_watchdog)
+        {
+            if (!_isAwaited) return;
+            if (_relay.BytesFetched == _bytesFetched) Kill();
+            else Watch(true);
+        }
     }
 
     private void Kill()

@@ -91,7 +91,7 @@ internal sealed class VideoDecoder : IDisposable
     {
         try
         {
-            using var ffmpeg = new Ffmpeg("ffmpeg", Arguments(), _closing.Token);
+            using var ffmpeg = new Ffmpeg("ffmpeg", Arguments(), _relay, _closing.Token);
             ReadChunks(ffmpeg);
             _end = _relay.Failure ?? new VideoException(VideoErrors.CutOff, ffmpeg.End());
         }

@@ -23,7 +23,7 @@ internal sealed record VideoFormat(PixelSize Size, double FrameRate, double Leng
     /// <summary>Blocks for some tenths of a second.</summary>
     public static VideoFormat Probe(VideoRelay relay, CancellationToken cancellation)
     {
-        using var ffprobe = new Ffmpeg("ffprobe", $"{Ffmpeg.Guards} -show_entries {Entries} -of json {relay.Address}", cancellation);
+        using var ffprobe = new Ffmpeg("ffprobe", $"{Ffmpeg.Guards} -show_entries {Entries} -of json {relay.Address}", relay, cancellation);
         var answer = new byte[1 << 16];
         var length = ffprobe.Read(answer);
         return Read(answer.AsSpan(0, length)) ?? throw relay.Failure ?? new VideoException(VideoErrors.Unreadable, ffprobe.End());

@@ -16,6 +16,7 @@ internal sealed partial class VideoRelay
 
     private readonly VideoSource _source;
     private readonly CancellationToken _closing;
+    private long _bytesFetched;
 
     // Other users of this machine can reach the port too.
     private readonly string _path = $"/{RandomNumberGenerator.GetHexString(32)}";
@@ -32,6 +33,9 @@ internal sealed partial class VideoRelay
     }
 
     public string Address { get; }
+
+    /// <summary>Grows while something arrives.</summary>
+    public long BytesFetched => Interlocked.Read(ref _bytesFetched);
 
     /// <summary>Why the last request failed, of which ffmpeg learns only that it did.</summary>
     public VideoException? Failure { get; private set; }
@@ -99,6 +103,7 @@ internal sealed partial class VideoRelay
         {
             silence.CancelAfter(LongestSilence);
             var count = await file.Bytes.ReadAsync(buffer, silence.Token);
+            Interlocked.Add(ref _bytesFetched, count);
             // While the video is paused, ffmpeg takes nothing for as long as it likes.
             silence.CancelAfter(Timeout.InfiniteTimeSpan);
             var early = (int)Math.Clamp(from - position, 0, count);
