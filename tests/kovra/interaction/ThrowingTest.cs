@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kovra.Engine;
 using Kovra.Netcode;
+using Kovra.Network;
 using static NetworkThrowableObject;
 
 namespace Kovra.Tests.Interaction;
@@ -74,6 +75,22 @@ public class ThrowingTest
         Assert.True(room.Logged($"PLACED kinematic {reason}"));
         Near.Equal(place, room.Server.Box().Position, 0.01f);
         Things.AssertSameForAll(room.Server, mina.Person, room.Enter("Late"));
+    }
+
+    [Fact]
+    public void What_hangs_on_a_ray_is_not_thrown_away_by_a_turn_of_the_wrist()
+    {
+        using var room = new TestRoom();
+        var sara = room.EnterHeadset();
+        sara.Find<NetworkNoteSpawner>().CmdSpawnNote("Hang me", Color.White, new Vector3(0, 1.6f, 4), Quaternion.Identity);
+        room.Seconds(0.3f);
+        var note = sara.Find<NetworkNote>();
+        sara.PointAt(note.Transform.Position);
+        sara.Grip();
+        room.Seconds(0.3f);
+        sara.MoveHand(sara.Hand().Position, seconds: 0.3f, rotation: Rotation.FromAngles(0, 45, 0), letsGo: true);
+        room.Seconds(2);
+        Assert.True(note.Exists() && note.Transform.Position.X > 2);
     }
 
     [Theory]

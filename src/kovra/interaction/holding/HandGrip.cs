@@ -44,6 +44,9 @@ public sealed partial class HandGrip : NetworkComponent
 
     public bool IsSelected => Interactable is { IsSelected: true };
 
+    /// <summary>Whose speed makes a throw. At the end of a ray, the thing itself is fast with every turn of the wrist.</summary>
+    public Transform ThrowingPart => Interactable?.Selectors is [RayInteractor ray, ..] ? ray.Transform : Transform;
+
     /// <summary>The listeners have heard of a grab, and not yet that the last hand let go.</summary>
     [NotInScenes] public bool IsGripped { get; private set; }
 

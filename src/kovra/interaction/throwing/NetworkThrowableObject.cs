@@ -58,7 +58,8 @@ public sealed partial class NetworkThrowableObject : NetworkComponent, IGripList
     GripStep IGripListener.Step => GripStep.Throw;
 
     private SharedBody Body => Find<SharedBody>()!;
-    private int Hands => Find<HandGrip>()!.Interactable?.Selectors.Count ?? 0;
+    private HandGrip Grip => Find<HandGrip>()!;
+    private int Hands => Grip.Interactable?.Selectors.Count ?? 0;
     private bool MayReport => IsOwned && this.CanCommand();
 
     [Command] public partial void CmdGrabbed();
@@ -101,7 +102,7 @@ public sealed partial class NetworkThrowableObject : NetworkComponent, IGripList
         usedMultiHandThisGrab = Hands > 1 || IsGrabbed && usedMultiHandThisGrab;
         IsGrabbed = true;
         WasThrown = false;
-        _samples.Restart(Transform);
+        _samples.Restart(Grip.ThrowingPart);
         // A free thing is not this client's yet; the server then takes the hand-over for the grab.
         if (MayReport) CmdGrabbed();
     }
@@ -111,7 +112,7 @@ public sealed partial class NetworkThrowableObject : NetworkComponent, IGripList
         if (Hands > 0)
         {
             usedMultiHandThisGrab = true;
-            _samples.Restart(Transform);
+            _samples.Restart(Grip.ThrowingPart);
             Log.Info($"[Throw] {Name} | two-hand release (still selected) → no throw");
             return;
         }
@@ -141,8 +142,8 @@ public sealed partial class NetworkThrowableObject : NetworkComponent, IGripList
     protected override void FixedTick()
     {
         if (!IsGrabbed) return;
-        if (Hands > 1) _samples.Restart(Transform);
-        else _samples.Add(Transform, velocitySampleCount);
+        if (Hands > 1) _samples.Restart(Grip.ThrowingPart);
+        else _samples.Add(Grip.ThrowingPart, velocitySampleCount);
     }
 
     private void Throw(Vector3 linear, Vector3 angular, int fastSamples)
@@ -294,7 +295,7 @@ public sealed partial class NetworkThrowableObject : NetworkComponent, IGripList
     private void RunRpcReactivate(Vector3 position, Quaternion rotation)
     {
         SceneObject.ActiveSelf = true;
-        Find<HandGrip>()!.Drop();
+        Grip.Drop();
         RestAt(position, rotation);
         Log.Info($"[All Clients] {Name} → REACTIVATED");
     }
