@@ -44,6 +44,18 @@ public sealed class GrabTest : IDisposable
         Assert.False(_plank.IsSelected || _body.IsKinematic);
     }
 
+    [Fact]
+    public void At_the_end_of_two_rays_it_grows_where_it_is()
+    {
+        _plank.SceneObject.Add<GrabScaler>();
+        _user.Left.MoveTo(-0.4f, 1, 0).PointAt(_plank.Transform.Position).Grip();
+        _user.Right.MoveTo(0.4f, 1, 0).PointAt(_plank.Transform.Position).Grip();
+        _user.Left.MoveTo(-0.6f, 1, 0);
+        _user.Right.MoveTo(0.6f, 1, 0);
+        Near(new Vector3(1.5f), _plank.Transform.LocalScale);
+        Near(new Vector3(0, 1, 1), _plank.Transform.Position);
+    }
+
     [Theory]
     [InlineData(true, 3)]
     [InlineData(false, 0)]

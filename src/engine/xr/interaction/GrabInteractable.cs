@@ -82,7 +82,9 @@ public class GrabInteractable : Interactable
         if (Selectors.Count > 1)
         {
             grasp = _hold.Turned(grasp, span);
-            inGrasp = inGrasp with { Position = inGrasp.Position * Stretch(span) };
+            var growth = Stretch(span);
+            // In the hands it grows around them. At the end of two rays it would recede as it grows, and look no larger.
+            if (Selectors[0] is not RayInteractor) inGrasp = inGrasp with { Position = inGrasp.Position * growth };
         }
         var pose = grasp.ToOuter(inGrasp);
         Transform.SetPose(pose.Position, TracksRotation ? pose.Rotation : Transform.WorldRotation);
