@@ -158,6 +158,8 @@ public sealed class NetworkTransform : NetworkComponent
     internal void Begin()
     {
         _moves ??= new MoveDetector(SessionClock.Of(SceneObject.World));
+        // Here and not at the end: whoever loses the line with the object in hand is told of that only afterwards.
+        (_wasMovedHere, _ahead) = (false, default);
         Watch(Target);
     }
 
@@ -170,7 +172,6 @@ public sealed class NetworkTransform : NetworkComponent
         _heardAt = 0;
         LatestAt = 0;
         _missed = null;
-        (_wasMovedHere, _ahead) = (false, default);
     }
 
     /// <summary>Somebody else moves the object from now on, and may have moved it a little already.</summary>
