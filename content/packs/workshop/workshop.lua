@@ -142,10 +142,13 @@ function Start()
     list:FindChild("Answers/YesButton"):OnClick(function() Network:SendCmd("CmdAnswer", true) end)
     list:FindChild("Answers/NoButton"):OnClick(function() Network:SendCmd("CmdAnswer", false) end)
   end
-  Network:SendCmd("CmdTellAll")       -- for whoever comes late
 end
 
+local isIn = false
+
 function Update()
+  if Network.isClient and not isIn then Network:SendCmd("CmdTellAll") end   -- for who comes late, or back after a lost connection
+  isIn = Network.isClient
   if Network.isServer then watch() end
   if not Network.isClient or not done then return end
   point(Find("Arrow"))

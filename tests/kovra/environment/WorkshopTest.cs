@@ -108,6 +108,21 @@ public sealed class WorkshopTest
     }
 
     [Fact]
+    public void Who_comes_back_after_a_lost_line_sees_where_the_needle_stands_now()
+    {
+        using var room = Open();
+        var mina = room.Enter();
+        var jonas = room.Enter("Jonas");
+        var needle = jonas.Find<Transform>("Needle");
+        jonas.Link.Set(loss: 1);
+        room.Until(() => !jonas.IsIn && !room.Server.Sees(jonas));
+        mina.Run("Network:SendCmd('CmdTurnTap', 0.7)");
+        room.Seconds(1);
+        jonas.Link.Set();
+        room.Until(() => MathF.Abs(Rotation.Difference(needle.LocalAngles.Z, 120 - 240 * 0.7f)) < 1);
+    }
+
+    [Fact]
     public void A_task_that_others_do_during_the_welcome_is_not_spoken_after_it()
     {
         using var room = Open();

@@ -151,6 +151,22 @@ public sealed class ScriptNetworkTest : IDisposable
     }
 
     [Fact]
+    public void Who_comes_back_after_a_lost_line_sees_what_the_others_did_meanwhile()
+    {
+        using var examples = ExamplesOfGuide(out var objects);
+        using var room = Scripts.RoomWith(examples, objects);
+        var mina = room.Enter();
+        var jonas = room.Enter("Jonas");
+        jonas.Link.Set(loss: 1);
+        room.Until(() => !jonas.IsIn && !room.Server.Sees(jonas));
+        mina.Find<Button>("Vote").Click();
+        room.Seconds(1);
+        jonas.Link.Set();
+        room.Until(() => jonas.IsIn);
+        room.Until(() => jonas.Find<Label>("Count").Text == "1 in favour", 5);
+    }
+
+    [Fact]
     public void The_guides_game_seats_twelve_and_lets_only_the_wolves_talk_at_night()
     {
         const int people = 12;
