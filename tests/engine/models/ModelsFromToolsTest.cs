@@ -21,6 +21,7 @@ public sealed class ModelsFromToolsTest : IDisposable
             "textures": [{ "source": 0, "sampler": 0 }, { "source": 1 }],
             "materials": [{ "pbrMetallicRoughness": { "baseColorTexture": { "index": 0 } }, "emissiveTexture": { "index": 1 } }]
             """));
+        _test.ExpectError("duck.gltf: Its picture \"lost.png\" cannot be shown. It is missing.");
         var material = Model.ReadFile(Path.Combine(folder, "duck.gltf")).Result!.Materials[0];
         var skin = material.GetTexture(Material.MainTexture)!;
         Assert.Equal((3, TextureWrap.Mirror, TextureWrap.Clamp), (skin.Width, skin.Wrap, skin.VerticalWrap));

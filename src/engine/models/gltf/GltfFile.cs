@@ -50,6 +50,8 @@ internal sealed class GltfFile
     /// <summary>Converted from FBX or OBJ: its colours are sRGB, not linear, and it has a <see cref="SharedSkin"/>.</summary>
     public bool IsFromOlderFormat { get; set; }
 
+    public string Name => _origin.Name;
+
     /// <inheritdoc cref="ModelFile.StandsAlone"/>
     public bool StandsAlone => _origin.StandsAlone;
 

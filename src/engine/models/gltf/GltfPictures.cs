@@ -20,13 +20,13 @@ internal sealed class GltfPictures
             : null);
         // A picture goes to the GPU within one frame, and a guest's model arrives in the middle of a meeting.
         var longestSide = file.StandsAlone ? 2048 : 4096;
-        var pictures = Decode([.. uses.Values.OfType<Use>().Distinct()], longestSide, cancellation);
+        var pictures = Decode([.. uses.Values.OfType<Use>().Distinct()], longestSide, file, cancellation);
         foreach (var (texture, use) in uses) _ofTexture[texture] = use == null ? null : pictures[use];
     }
 
     public Picture? Of(Gltf.Texture? texture) => texture == null ? null : _ofTexture[texture];
 
-    private static Dictionary<Use, Picture> Decode(Use[] uses, int side, CancellationToken cancellation)
+    private static Dictionary<Use, Picture> Decode(Use[] uses, int side, GltfFile file, CancellationToken cancellation)
     {
         var sizes = Array.ConvertAll(uses, use => use.Image.Bytes is { } bytes ? PictureFile.SizeOf(bytes) : default);
         if (sizes.Sum(size => PixelsOf(size, int.MaxValue)) > MostPixelsDecoded)
@@ -38,16 +38,18 @@ internal sealed class GltfPictures
         var atOnce = (int)Math.Clamp(MostPixelsAtOnce / largest, 1, MostAtOnce);
         var options = new ParallelOptions { MaxDegreeOfParallelism = atOnce, CancellationToken = cancellation };
         var pictures = new Picture[uses.Length];
-        Parallel.For(0, uses.Length, options, i => pictures[i] = Decode(uses[i], side));
+        Parallel.For(0, uses.Length, options, i => pictures[i] = Decode(uses[i], side, file));
         return uses.Zip(pictures).ToDictionary();
     }
 
-    private static Picture Decode(Use use, int longestSide)
+    private static Picture Decode(Use use, int longestSide, GltfFile file)
     {
         var trouble = "It is missing.";
         if (use.Image.Bytes is not { } bytes || !PictureFile.TryDecode([.. bytes], out var picture, out trouble, longestSide))
         {
-            Log.Warning($"The picture \"{use.Image.Name}\" in a model cannot be shown. {trouble}");
+            // The author of a room can mend that, whoever sees a stranger's avatar cannot.
+            Action<string> tell = file.StandsAlone ? Log.Warning : Log.Error;
+            tell($"{file.Name}: Its picture \"{use.Image.Name}\" cannot be shown. {trouble}");
             picture = PictureFile.Checkerboard();
         }
         picture.Name = use.Image.Name;
