@@ -56,14 +56,20 @@ public static class Desk
         var settings = new Dictionary<string, string>(servers.Addresses) { ["KOVRA_DATA_FOLDER"] = Path.Combine(folder, "client") };
         if (VirtualScreen.IsNeeded) settings["KOVRA_DISPLAY"] = "Offscreen";
         using var author = new Visitor(DemoPerson.Mina, folder, settings);
-        author.SignIn();
-        author.OpenSpaces();
-        servers.Rooms.OfSpace(DemoSpace.Atrium).Open(); // If the room cannot be opened, this ends with the reason.
-        author.GoTo(DemoSpace.Atrium);
+        EnterRoomOnTrial(servers, author);
         if (!VirtualScreen.IsNeeded) return author.Process.WaitForEnd();
         author.Wait(5); // For the light of the room, and eyes that get used to it.
         Say($"This machine has no display. What you would see: {author.SavePicture(Path.Combine(folder, "arrival.png"))}");
         return 0;
+    }
+
+    /// <summary>It takes the place of the Atrium. If it cannot be opened, this ends at once with the reason.</summary>
+    internal static void EnterRoomOnTrial(Servers servers, Visitor visitor)
+    {
+        visitor.SignIn();
+        visitor.OpenSpaces();
+        servers.Rooms.OfSpace(DemoSpace.Atrium).Open();
+        visitor.GoTo(DemoSpace.Atrium);
     }
 
     /// <summary>Until it is closed. Its log would bury the demo accounts in the terminal, so it goes to a file.</summary>

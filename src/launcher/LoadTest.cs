@@ -23,7 +23,7 @@ internal static class LoadTest
         using var servers = new Servers(folder, throwaway: true, roomOnTrial: room);
         servers.Addresses["KOVRA_LOAD_TEST"] = "1";
         using var tester = new Visitor(DemoPerson.Mina, folder, SettingsFor(servers, folder, code));
-        tester.GoTo(DemoSpace.Atrium);
+        Desk.EnterRoomOnTrial(servers, tester);
         if (code == null)
         {
             Console.Error.WriteLine($"Reports go to {ReportFolder(folder)}, and to {servers.Addresses["KOVRA_STAND_INS"]}{ResultsPath}");
