@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kovra.Engine;
 using Kovra.Netcode;
+using static System.FormattableString;
 
 /// <summary>
 /// A thing that a headset can throw. Let go slowly, it stays where it is. Thrown, it flies on the server, is frozen after a while,
@@ -155,7 +156,7 @@ public sealed partial class NetworkThrowableObject : NetworkComponent, IGripList
         Body.Launch(velocity, angularVelocity);
         if (MayReport) CmdThrown(velocity, angularVelocity);
         OnObjectThrown.Invoke(this, linear.Length());
-        Log.Info($"[Throw] {Name} | speed={linear.Length():F2} fastSamples={fastSamples} → THROWN (one-hand)");
+        Log.Info(Invariant($"[Throw] {Name} | speed={linear.Length():F2} fastSamples={fastSamples} → THROWN (one-hand)"));
     }
 
     private void Place(float speed)
@@ -163,8 +164,8 @@ public sealed partial class NetworkThrowableObject : NetworkComponent, IGripList
         Body.IsPlaced = true;
         if (MayReport) CmdDropped();
         OnObjectDropped.Invoke(this);
-        var reason = usedMultiHandThisGrab ? "two-hand grab — no throw" : $"below {throwSpeedThreshold:F1}";
-        Log.Info($"[Throw] {Name} | speed={speed:F2} → PLACED kinematic ({reason})");
+        var reason = usedMultiHandThisGrab ? "two-hand grab — no throw" : Invariant($"below {throwSpeedThreshold:F1}");
+        Log.Info(Invariant($"[Throw] {Name} | speed={speed:F2} → PLACED kinematic ({reason})"));
     }
 
     // ---- on the server ----
