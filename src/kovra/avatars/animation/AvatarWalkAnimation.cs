@@ -68,6 +68,7 @@ public sealed class AvatarWalkAnimation : Behaviour
         if (_stickers.OrNone() is { IsLocomotionBlocked: true }) StopLocomotion();
         else if (_player.OrNone() is { IsGrabbing: true })
         {
+            if (_gait != Gait.Stopped) StandStill(_clips);
             StopLocomotion();
             AllowGrabPose(true);
         }
@@ -98,6 +99,21 @@ public sealed class AvatarWalkAnimation : Behaviour
             _clips.Enabled = false;
         }
         AllowGrabPose(true);
+    }
+
+    /// <summary>
+    /// At ease, with the present look. A walk would end in mid-stride, and clips do not pose whom nobody sees: whoever turned round
+    /// to a speaker would find them as they were seen last, such as on a chair.
+    /// </summary>
+    private void StandStill(ClipPlayer clips)
+    {
+        if (_idle == null) return;
+        var neck = AvatarBones.FindBoneByName(Transform, AvatarBones.Neck);
+        var head = AvatarBones.FindBoneByName(Transform, AvatarBones.Head);
+        var look = (OfNeck: neck?.LocalRotation ?? default, OfHead: head?.LocalRotation ?? default);
+        clips.ShowPose(_idle.Name, IsIdle ? clips.Time : 0);
+        neck?.LocalRotation = look.OfNeck;
+        head?.LocalRotation = look.OfHead;
     }
 
     private void Play(Gait gait, ClipState clip)
