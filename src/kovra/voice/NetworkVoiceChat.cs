@@ -261,7 +261,8 @@ public sealed partial class NetworkVoiceChat : NetworkComponent
             CheckRange();
             return;
         }
-        OfWorld.MutedIn = HoldsBackFrames ? SceneObject.World.Scenes.Active : null;
+        // Not before the server has muted this player again: the line may break once more, and the next one has to be muted, too.
+        if (_muteAwaitedUntil == 0) OfWorld.MutedIn = isMuted ? SceneObject.World.Scenes.Active : null;
         _zones?.TryReportVoiceZoneFromPosition();
         _local.Tick();
     }

@@ -168,6 +168,23 @@ public sealed class SpeakingTest : IDisposable
         Assert.Equal((true, 0), (mina.VoiceOf(sara).IsMuted, sara.Voice().PacketsSent));
     }
 
+    [Fact]
+    public void Who_was_muted_is_not_overheard_when_the_line_breaks_again_right_after_the_return()
+    {
+        var mina = _room.EnterSpeaking();
+        mina.Voice().CmdSetMute(true);
+        _room.Until(() => mina.Voice().IsMuted);
+        for (var round = 0; round < 2; round++)
+        {
+            mina.Link.Set(loss: 1);
+            _room.Until(() => !mina.IsIn);
+            mina.Link.Set();
+            _room.Until(() => mina.IsIn);
+        }
+        _room.Seconds(1);
+        Assert.Equal((true, 0), (mina.Voice().IsMuted, mina.Voice().PacketsSent));
+    }
+
     private static Image Mark(Person speaker, Person viewer) =>
         speaker.SeenBy(viewer).SceneObject.FindInChildren<CameraFollow>()!.VoiceStatusImage!;
 }
