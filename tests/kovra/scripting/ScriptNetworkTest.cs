@@ -176,8 +176,8 @@ public sealed class ScriptNetworkTest : IDisposable
             {{objects}}
               - { name: Seats, NetworkSitsManager: { sits: [{{string.Join(", ", seats)}}] } }
               - { name: Room audio, VoiceRoomAudioSettings: }
-            {{string.Join('\n', seats.Select((seat, i) =>
-                $"  - {{ name: {seat}, position: [{i - 6}, 0, 5], NetworkObject: , NetworkSit: , children: [{{ name: SitPoint }}] }}"))}}
+            {{string.Join('\n', seats.Select((seat, i) => FormattableString.Invariant(
+                $"  - {{ name: {seat}, position: [{i - 6}, 0, 5], NetworkObject: , NetworkSit: , children: [{{ name: SitPoint }}] }}")))}}
             """);
         var all = seats.Select((_, number) => room.Enter($"Guest {number + 1}")).ToArray();
 
