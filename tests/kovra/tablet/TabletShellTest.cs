@@ -1,3 +1,4 @@
+using System.Globalization;
 using Kovra.Engine;
 using Kovra.UI;
 
@@ -71,7 +72,8 @@ public sealed class TabletShellTest : IDisposable
         clock.use24HourFormat = hours24;
         clock.showSeconds = seconds;
         _room.Seconds(1.1f);
-        Assert.Equal(expected, clock.timeText!.Text);
+        // The word for the afternoon is that of the machine's language.
+        Assert.Equal(expected.Replace("PM", CultureInfo.CurrentCulture.DateTimeFormat.PMDesignator), clock.timeText!.Text);
     }
 
     [Fact]
