@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using System.Globalization;
 using System.Runtime.InteropServices;
 using Kovra.Bench;
 using Kovra.Engine;
@@ -36,6 +37,8 @@ Subject[] subjects =
     new("soak", "[MINUTES [SEED]]", "whether all holds while real clients do random things in all rooms", SoakBench.Run),
 ];
 
+// Numbers are read and written alike on every machine.
+CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
 // The usual lines of the log would bury the numbers.
 Log.ToConsole = false;
 Log.Written += static (level, text) =>
