@@ -136,6 +136,8 @@ public class ThrowingTest
         mina.Throw(Fast);
         room.Seconds(1);
         Assert.False(mina.Box.SceneObject.Active);
+        var hidden = room.Server.Box().Position;
+        Assert.False(room.Server.Do(() => Physics.RayCast(new Ray(hidden - Vector3.UnitZ, Vector3.UnitZ), out _, length: 2)));
 
         ada.Find<NetworkThrowableManager>().CmdReactivateAll();
         room.Seconds(1);

@@ -84,6 +84,7 @@ public sealed partial class NetworkThrowableObject : NetworkComponent, IGripList
         StopRoutine(postThrowRoutine);
         syncedActive = true;
         SceneObject.ActiveSelf = true;
+        Find<Collider>()?.Enabled = !Body.IsLocked;
         ServerPutAtStart();
         RpcReactivate(startPosition, startRotation);
     }
@@ -232,6 +233,8 @@ public sealed partial class NetworkThrowableObject : NetworkComponent, IGripList
     private IEnumerator<Wait> ServerDeactivate()
     {
         syncedActive = false;
+        // A room server's own copy stays where it is, and would stop all that is thrown after it.
+        Find<Collider>()?.Enabled = false;
         BroadcastDestroyEffect(Transform.Position, Transform.WorldRotation);
         yield return Wait.Seconds(DeactivateDelay);
         if (!IsServer) yield break;
