@@ -21,7 +21,11 @@ internal static partial class Yaml
             parser.Consume<StreamStart>();
             if (!parser.Accept<DocumentStart>(out _)) return new MapNode(1, []);
             parser.Consume<DocumentStart>();
-            return ReadNode(parser, 0);
+            var read = ReadNode(parser, 0);
+            parser.Consume<DocumentEnd>();
+            if (parser.Accept<DocumentStart>(out var next))
+                Report((int)next.Start.Line, "Nothing is read from here on. Take out the \"---\".");
+            return read;
         }
         catch (YamlException failure)
         {

@@ -170,6 +170,13 @@ public sealed class SceneDocumentTest : IDisposable
     }
 
     [Fact]
+    public void A_second_document_in_one_file_is_not_lost_without_a_word()
+    {
+        _test.ExpectError("Room.scene.yaml(3): Nothing is read from here on. Take out the \"---\".");
+        Assert.Single(Document("objects:\n  - name: Lamp\n---\nobjects:\n  - name: Table").Plan.Children);
+    }
+
+    [Fact]
     public void A_button_that_would_take_an_object_its_transform_fails_alone()
     {
         _test.ExpectError("Panel needs its transform");
