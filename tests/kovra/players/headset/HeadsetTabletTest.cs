@@ -46,6 +46,18 @@ public sealed class HeadsetTabletTest : IDisposable
         }
     }
 
+    [Theory]
+    [InlineData(0.5f, 0.4f)]
+    [InlineData(0.2f, 0.3f)]
+    public void It_comes_before_a_wall_or_picture_that_would_hide_it(float wall, float tablet)
+    {
+        _sara.Do(() => new SceneObject("Wall") { Transform = { Position = _sara.Eyes.Position + Vector3.UnitX * (wall + 0.5f) } }
+            .Add<BoxCollider>());
+        _room.Frames(2);
+        _sara.PressButton();
+        Assert.Equal(tablet, Seen.Position.X - _sara.Eyes.Position.X, 0.02f);
+    }
+
     [Fact]
     public void The_help_above_the_hand_makes_way_for_the_tablet()
     {
