@@ -15,8 +15,11 @@ internal sealed class SoakBench : IDisposable
     private static readonly int[] Meetings =
         [DemoSpace.Atrium, DemoSpace.Garden, DemoSpace.Cinema, DemoSpace.Playground, DemoSpace.Workshop];
 
-    /// <summary>Whoever leaves a room takes its network manager along, which says so.</summary>
-    private static readonly Regex Error = new(" ERROR (?!NetworkManager destroyed!)");
+    /// <summary>
+    /// Whoever leaves a room takes its network manager along, which says so. Whoever was killed may be back before the server has
+    /// noticed, and is first taken for a second one.
+    /// </summary>
+    private static readonly Regex Error = new(@" ERROR (?!NetworkManager destroyed!|\[TokenAuthenticator-)");
 
     private readonly Rehearsal _stage = new("soak");
     private readonly Dictionary<string, List<Vitals>> _vitals = [];
