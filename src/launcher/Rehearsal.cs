@@ -20,7 +20,7 @@ public sealed class Rehearsal : IDisposable
     public string Folder { get; }
     public Servers Servers { get; }
 
-    /// <summary>Whoever is opened again finds what they stored.</summary>
+    /// <summary>Whoever is opened again finds what they stored. Several may be opened at once.</summary>
     /// <param name="own">Launch settings of this visitor alone, as in <c>("KOVRA_DEVICE", "Phone")</c>.</param>
     public Visitor Open(DemoPerson person, params (string Name, string Value)[] own)
     {
@@ -33,18 +33,22 @@ public sealed class Rehearsal : IDisposable
         if (!own.Any(setting => setting.Name == "KOVRA_DISPLAY"))
         {
             // A screen for each, or a window that opens would take the keys from the other.
-            _screens.Add(new VirtualScreen());
-            foreach (var (name, value) in _screens[^1].Settings) settings[name] = value;
+            var screen = new VirtualScreen();
+            lock (_screens) _screens.Add(screen);
+            foreach (var (name, value) in screen.Settings) settings[name] = value;
         }
         foreach (var (name, value) in own) settings[name] = value;
-        _visitors.Add(new Visitor(person, Folder, settings));
-        return _visitors[^1];
+        var visitor = new Visitor(person, Folder, settings);
+        lock (_visitors) _visitors.Add(visitor);
+        return visitor;
     }
 
     /// <summary>For one whose part is over.</summary>
     public void Close(Visitor visitor)
     {
-        if (_visitors.Remove(visitor)) visitor.Dispose();
+        bool wasOpen;
+        lock (_visitors) wasOpen = _visitors.Remove(visitor);
+        if (wasOpen) visitor.Dispose();
     }
 
     public void Dispose()
