@@ -46,6 +46,15 @@ public sealed class RayPointersTest : IDisposable
     }
 
     [Fact]
+    public void Whoever_stands_in_the_midst_of_a_drawing_still_reaches_buttons_and_can_take_it()
+    {
+        var drawing = Box(new Vector3(0, 1.5f, 0), new Vector3(2), trigger: true).SceneObject.Add<GrabInteractable>();
+        _user.Left.MoveTo(0, 1.3f, 0).PointAt(_button.Transform.Position).Trigger().Trigger(false);
+        Assert.Equal(1, _clicks);
+        Assert.Same(drawing, _user.Left.Grip().Direct.Selected);
+    }
+
+    [Fact]
     public void A_hand_that_trembles_still_clicks_in_a_list_and_its_stick_does_not_teleport_there()
     {
         var list = new SceneObject("List", _board.Transform).Add<ScrollView>();
