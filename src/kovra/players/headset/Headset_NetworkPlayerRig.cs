@@ -352,14 +352,9 @@ public sealed partial class Headset_NetworkPlayerRig : NetworkBasePlayer, IHeads
     /// <summary>Short of a wall, or a picture that hangs there: they would hide the tablet, and with it the way out of the room.</summary>
     private Vector3 InSight(Vector3 place, Vector3 eyes)
     {
-        const float ShareOfWay = 0.8f, Nearest = 0.3f;
-        var way = place - eyes;
-        var hits = new RayHit[8];
-        var count = Physics.RayCastAll(new Ray(eyes, way), hits, way.Length(), Layers.DefaultMask & ~Config.LocalPlayerLayerMask);
-        foreach (var hit in hits.AsSpan(0, count))
-            if (tablet == null || !hit.SceneObject.Transform.IsBelow(tablet))
-                return eyes + way.Normalized() * Math.Max(Nearest, ShareOfWay * hit.Distance);
-        return place;
+        const float Nearest = 0.3f;
+        var clear = Sight.ShortOfObstacles(eyes, place, Layers.DefaultMask & ~Config.LocalPlayerLayerMask, except: tablet);
+        return eyes + (clear - eyes).Normalized() * Math.Max(Nearest, Vector3.Distance(eyes, clear));
     }
 
     private void RunCmdSpawnConfetti(string templateName, Vector3 position, Quaternion rotation)

@@ -27,12 +27,8 @@ public sealed class TabletSpawnPoint : Behaviour
 
         Vector3 ShortOfWalls(Vector3 offset)
         {
-            const float ShareOfWay = 0.8f;
-            var way = Vector3.Transform(offset, facing);
             var walls = Layers.DefaultMask & ~(things | Config.LocalPlayerLayerMask);
-            return Physics.RayCast(new Ray(eyes.Position, way.Normalized()), out var hit, way.Length(), walls)
-                ? Vector3.Lerp(eyes.Position, hit.Point, ShareOfWay)
-                : eyes.Position + way;
+            return Sight.ShortOfObstacles(eyes.Position, eyes.Position + Vector3.Transform(offset, facing), walls);
         }
 
         bool IsFree(Vector3 point) => Physics.OverlapSphere(point, size.Y / 4, new Collider[1], things, alsoTriggers: true) == 0;
