@@ -8,9 +8,8 @@ internal static class HostChapter
         tour.Meet(DemoSpace.Garden);
         var (mina, jonas) = (tour.Mina, tour.Jonas);
         var (hers, his) = (Visitor.Player(1), Visitor.Player(2));
-        jonas.LookAt(his, hers);
-        for (var step = 0; step < 20 && Distance() < 6; step++) jonas.Do("tap", new { key = "S", seconds = 0.3 });
-        jonas.Wait(0.5);
+        // This way lies no private circle, in which she would lose sight of him.
+        jonas.WalkTo(his, "Stage", metres: 14);
 
         mina.Do("tap", new { key = "T" });
         mina.Click("App_Settings");
