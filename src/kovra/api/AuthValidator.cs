@@ -1,3 +1,4 @@
+using System.Globalization;
 using System.Text.RegularExpressions;
 
 /// <summary>
@@ -11,11 +12,22 @@ public static partial class AuthValidator
     public const int SmsCodeLength = 5;
 
     /// <summary>
+    /// What was typed or pasted, as it is sent. Address books write a number in groups, "0912 345-6789", and put invisible marks
+    /// around it that tell the way it reads.
+    /// </summary>
+    public static string Tidy(string identifier)
+    {
+        var joined = string.Concat(identifier.Where(sign => char.GetUnicodeCategory(sign)
+            is not (UnicodeCategory.SpaceSeparator or UnicodeCategory.DashPunctuation or UnicodeCategory.Format)));
+        return IsPhoneIdentifier(joined) ? joined : identifier.Trim();
+    }
+
+    /// <summary>
     /// Anything that looks like an attempt at a phone number counts as one, digits of any script included. An address may begin
     /// with its owner's number.
     /// </summary>
     public static bool IsPhoneIdentifier(string? identifier) => !string.IsNullOrWhiteSpace(identifier)
-        && (identifier[0] == '0' || identifier.All(char.IsDigit)) && !identifier.Contains('@');
+        && (identifier[0] is '0' or '+' || identifier.All(char.IsDigit)) && !identifier.Contains('@');
 
     /// <summary>A phone number or an e-mail address.</summary>
     public static string? ValidateIdentifier(string? identifier)

@@ -57,7 +57,18 @@ public sealed class SignInFlowTest : IDisposable
     }
 
     [Theory]
+    [InlineData("0912 345-6789")]
+    [InlineData("\u202a09123456789\u202c")]
+    public void A_number_as_an_address_book_writes_it_is_sent_as_mere_digits(string copied)
+    {
+        using var lobby = Open();
+        lobby.SignIn(copied);
+        Assert.StartsWith("mobileNumber=09123456789&", _backend.Requests[0].Text);
+    }
+
+    [Theory]
     [InlineData("0912345", Password, "A phone number has 11 digits and begins with 09.")]
+    [InlineData("+98 912 345 6789", Password, "A phone number has 11 digits and begins with 09.")]
     [InlineData("09123456789", "1234567", "A password has at least 8 characters.")]
     public void What_cannot_be_right_is_told_and_not_sent(string identifier, string password, string notice)
     {

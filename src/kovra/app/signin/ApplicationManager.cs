@@ -73,7 +73,7 @@ public sealed class ApplicationManager : Behaviour
 
     private async Task OnLoginClickedAsync()
     {
-        var (identifier, password) = (TextOf(Screens.inputLoginIdentifier).Trim(), TextOf(Screens.inputLoginPassword));
+        var (identifier, password) = (AuthValidator.Tidy(TextOf(Screens.inputLoginIdentifier)), TextOf(Screens.inputLoginPassword));
         if (IsRefused(Screens.inputLoginIdentifier, AuthValidator.ValidateIdentifier(identifier))
             || IsRefused(Screens.inputLoginPassword, AuthValidator.ValidatePassword(password))) return;
 
@@ -91,7 +91,7 @@ public sealed class ApplicationManager : Behaviour
 
     private async Task OnRegisterClickedAsync()
     {
-        var phoneNumber = TextOf(Screens.inputRegisterIdentifier).Trim();
+        var phoneNumber = AuthValidator.Tidy(TextOf(Screens.inputRegisterIdentifier));
         var (firstName, lastName) = (TextOf(Screens.inputRegisterFirstName).Trim(), TextOf(Screens.inputRegisterLastName).Trim());
         var (password, confirmation) = (TextOf(Screens.inputRegisterPassword), TextOf(Screens.inputRegisterConfirmPassword));
         if (IsRefused(Screens.inputRegisterIdentifier, AuthValidator.ValidatePhoneNumber(phoneNumber))) return;
