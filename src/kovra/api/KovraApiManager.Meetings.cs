@@ -26,17 +26,21 @@ public sealed partial class KovraApiManager
         return items;
     }
 
-    public async Task<Meeting?> GetMeetingByCodeAsync(string? code, CancellationToken ct = default)
+    public async Task<Meeting?> GetMeetingByCodeAsync(string? code, CancellationToken ct = default) =>
+        (await FindMeetingAsync(code, ct)).Meeting;
+
+    /// <summary>The same. The trouble is why nobody could be asked; the code may well be right then.</summary>
+    public async Task<(Meeting? Meeting, string? Trouble)> FindMeetingAsync(string? code, CancellationToken ct = default)
     {
         if (string.IsNullOrEmpty(code))
         {
             Log.Warning("[KovraApiManager] Meeting code is empty.");
-            return null;
+            return default;
         }
         var response = await Api.GetMeetingByCodeAsync(code, ct);
-        if (response.Data?.meeting is { } meeting) return meeting;
+        if (response.Data?.meeting is { } meeting) return (meeting, null);
         LogFailure("Failed to get meeting", response.Message);
-        return null;
+        return (null, response is { IsSuccess: false, ErrorType: not ApiErrorType.Validation } ? response.Message : null);
     }
 
     /// <summary>In a space, or in a room of its own made from a template. The other of the two ids is not sent.</summary>

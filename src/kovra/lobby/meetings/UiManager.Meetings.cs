@@ -50,11 +50,12 @@ public sealed partial class UiManager
         try
         {
             joinMeetingStatusText?.ShowStatus(Texts.Of("Looking for the meeting..."));
-            var meeting = await KovraApiManager.Instance.GetMeetingByCodeAsync(Digits.ToLatin(code.Trim()));
+            var (meeting, trouble) = await KovraApiManager.Instance.FindMeetingAsync(Digits.ToLatin(code.Trim()));
             if (!this.Exists()) return;
             joinMeetingStatusText?.ShowStatus("");
             if (!isStillHere()) return;
             if (meeting != null) await JoinMeetingAsync(meeting);
+            else if (trouble != null) Notice.Show(trouble);
             else
             {
                 Notice.Show("Meeting not found. Check the code and try again.");

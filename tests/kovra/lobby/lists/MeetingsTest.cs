@@ -72,6 +72,22 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
     }
 
     [Theory]
+    [InlineData(502, "<html>Bad gateway</html>", "Something went wrong. Please try again in a moment.")]
+    [InlineData(401, """{"detail":"Invalid token."}""", "Please sign in again. It has been a while.")]
+    public void A_code_that_nobody_could_look_up_is_not_called_wrong_and_stays_for_another_try(int status, string body, string notice)
+    {
+        var lobby = SignIn();
+        lobby.World.ExpectError($"Status: {status}");
+        lobby.World.ExpectError("Failed to get meeting");
+        Services.Backend.Trouble(new { path = "/api/v1/getMeetingByCode", status, body });
+        Join(lobby, "246810");
+        lobby.Until(() => lobby.Notice == notice);
+
+        lobby.Click("Button_JoinMeeting");
+        lobby.Until(() => Search.ByName("Tree") != null);
+    }
+
+    [Theory]
     [InlineData("none", "rooms/atrium", "is no number", "not set up")]
     [InlineData("7000", "", "no addressable scene address", "This meeting has no room configured.")]
     [InlineData("7000", "rooms/unknown", "rooms/unknown", "Failed to join meeting.")]
