@@ -27,10 +27,11 @@ public sealed partial class KovraApiManager
     {
         if (!ClientSessionManager.UserExist())
             return ApiResponse<ValidateTokenResponse>.Error(ApiClient.NoToken, ApiErrorType.Authentication, 0);
-        var response = await Api.ValidateTokenAsync(ClientSessionManager.GetUserToken(), ct);
+        var token = ClientSessionManager.GetUserToken();
+        var response = await Api.ValidateTokenAsync(token, ct);
         if (response.Data is not { } answer) return response;
         if (answer.valid) Log.Info("[KovraApiManager] Token validated successfully");
-        else
+        else if (IsStillSignedIn(token))
         {
             Log.Warning("[KovraApiManager] Token is invalid, clearing session");
             ClientSessionManager.RemoveCurrentUser();

@@ -219,6 +219,24 @@ public sealed class SignInFlowTest : IDisposable
         Assert.Equal(2, _heard.Text.Split("/getSpace\n").Length);
     }
 
+    [Theory]
+    [InlineData(200, """{"valid":false}""")]
+    [InlineData(401, """{"detail":"Expired."}""")]
+    public void Whose_sign_in_runs_out_in_the_open_lobby_is_led_to_a_new_one_and_not_to_an_empty_list(int status, string body)
+    {
+        using var lobby = Open();
+        lobby.SignIn();
+        lobby.World.ExpectError("Status: 401");
+        lobby.World.ExpectError("[KovraApiManager] Failed to load");
+        foreach (var list in (string[])["getSpace", "getTeamMembersSpaces", "getPublicSpaces"]) _backend.Say(list, "{}", 401);
+        _backend.Say("validateToken", body, status);
+        lobby.Click("Spaces_Button");
+        lobby.Until(() => lobby.Panel == "AuthPanel");
+
+        Assert.Equal("Please sign in again. It has been a while.", lobby.Notice);
+        Assert.False(ClientSessionManager.UserExist());
+    }
+
     [Fact]
     public void A_refusal_without_words_is_blamed_on_the_code_only_where_one_was_sent()
     {

@@ -200,7 +200,14 @@ public sealed class ApplicationManager : Behaviour
             Log.Info("[ApplicationManager] Loading spaces...");
             var catalog = await Here(Api.LoadAllSpacesAsync(_gone.Token));
             Log.Info("[ApplicationManager] Spaces loaded.");
+            var isOver = !catalog.HasAny && await IsSignInOver();
             if (!isStillHere()) return;
+            if (isOver)
+            {
+                Navigation.Logout();
+                Notify(Localize("Invalid token."));
+                return;
+            }
             Screens.LoadRoomButtons(catalog);
             Navigation.NavigateTo("RoomList_Panel", true);
         }
@@ -209,6 +216,10 @@ public sealed class ApplicationManager : Behaviour
             if (_isLoadingSpaces == isStillHere) _isLoadingSpaces = null;
         }
     }
+
+    /// <summary>A phone keeps the lobby open for weeks. Whose sign-in has run out would find an empty list at each try.</summary>
+    private async Task<bool> IsSignInOver() => await Here(Api.ValidateTokenAsync(_gone.Token))
+        is { IsSuccess: true, Data.valid: false } or { ErrorType: ApiErrorType.Authentication };
 
     // ---- for all of them ----
 
