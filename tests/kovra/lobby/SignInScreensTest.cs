@@ -67,6 +67,7 @@ public sealed class SignInScreensTest(DemoServices services) : IClassFixture<Dem
         Register(number);
         _lobby.Until(() => _lobby.Notice == "We have sent you a code by SMS." && Focus == "Digit 1");
         Assert.Equal("Verification_Panel", _lobby.Panel);
+        Assert.Contains(number, _lobby.Find<Label>("Verification_Panel/Heading/Hint").Text);
 
         Enter(code);
         _lobby.Until(() => _lobby.Panel == "AvatartSelection_Panel");
