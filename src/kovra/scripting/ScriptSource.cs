@@ -15,6 +15,8 @@ internal abstract class ScriptSource
 
     private sealed class Server : ScriptSource
     {
+        private const float SecondsBetweenTries = 10;
+
         public override IEnumerator<Wait> FetchManifest(Action<string> take)
         {
             Log.Info($"[LuaEngine] Script source: REMOTE → {LuaEngineConfig.remoteBaseUrl}");
@@ -34,12 +36,25 @@ internal abstract class ScriptSource
 
         private static IEnumerator<Wait> Get(string address, Action<string> take, Action<string> fail)
         {
-            var transfer = Http.Send(new HttpRequest("GET", address) { TimeLimit = TimeSpan.FromSeconds(LuaEngineConfig.requestTimeout) });
-            yield return Wait.Until(() => transfer.IsDone);
-            var answer = transfer.Answer.Result;
-            if (answer.Succeeded) take(answer.Text);
-            else fail(answer.Error);
+            var limit = TimeSpan.FromSeconds(LuaEngineConfig.requestTimeout);
+            while (true)
+            {
+                var transfer = Http.Send(new HttpRequest("GET", address) { TimeLimit = limit });
+                yield return Wait.Until(() => transfer.IsDone);
+                var answer = transfer.Answer.Result;
+                if (answer.Succeeded) take(answer.Text);
+                else fail(answer.Error);
+                if (answer.Succeeded || !IsWorthAnotherTry(answer)) yield break;
+                yield return Wait.RealSeconds(SecondsBetweenTries);
+            }
         }
+
+        /// <summary>
+        /// After a power cut, room servers are often up before the service is, and nobody is there to start them again: the room
+        /// would stay dead for all. On a client, the user can leave and come back. A file that is not there (404) is an answer.
+        /// </summary>
+        private static bool IsWorthAnotherTry(HttpAnswer answer) =>
+            World.Current.Settings.Device == DeviceKind.Server && answer.Status is < 400 or >= 500;
     }
 
     private sealed class LocalFolder : ScriptSource

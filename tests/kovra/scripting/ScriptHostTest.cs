@@ -93,6 +93,20 @@ public sealed class ScriptHostTest
     }
 
     [Fact]
+    public void A_room_server_that_starts_before_the_service_does_gets_its_scripts_later()
+    {
+        var starting = true;
+        using var service = new LocalServer((request, reply) => starting ? reply.Send(503, "")
+            : reply.Send(200, request.Path.EndsWith(".lua") ? "found = true" : "{ \"scripts\": [\"a.lua\"] }"));
+        using var stage = new ScriptStage(settings: usual => usual with { Content = service.Address, Device = DeviceKind.Server });
+        stage.Log.AllowError("/Lua/Stage/manifest.json");
+        stage.Until(() => stage.Log.Count("Failed to fetch manifest: ") > 0);
+        starting = false;
+        stage.AwaitLoaded();
+        Assert.Equal("true", Scripts.Run("return found"));
+    }
+
+    [Fact]
     public void A_local_folder_is_found_in_any_letter_case()
     {
         using var files = new ScriptFolder("STAGE", ("a.lua", "found = true"));
