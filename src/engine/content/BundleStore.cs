@@ -8,6 +8,9 @@ namespace Kovra.Engine;
 /// </summary>
 internal sealed class BundleStore(BundleCaches caches, Func<HttpRequest, HttpTransfer> send)
 {
+    // The systems' own numbers, since .NET has no failure of its own for a full disk.
+    private const int NoSpaceOnUnix = 28, NoSpaceOnWindows = 112;
+
     private readonly ConcurrentDictionary<string, SemaphoreSlim> _gates = [];
     private readonly Dictionary<string, int> _inUse = [];
 
@@ -122,9 +125,12 @@ internal sealed class BundleStore(BundleCaches caches, Func<HttpRequest, HttpTra
         finally { BundleCache.TryDelete(new FileInfo(unfinished)); }
     }
 
-    /// <summary>It was emptied or removed during the download, or is not ours to write in.</summary>
+    /// <summary>
+    /// It was emptied or removed during the download, or is not ours to write in. Or the disk is full, and perhaps of old rooms.
+    /// </summary>
     private static bool IsTroubleWithFolder(Exception? failure) =>
-        failure is FileNotFoundException or DirectoryNotFoundException or UnauthorizedAccessException;
+        failure is FileNotFoundException or DirectoryNotFoundException or UnauthorizedAccessException
+        || failure is IOException && (ushort)failure.HResult is NoSpaceOnUnix or NoSpaceOnWindows;
 
     // Callers know the two failures that a fresh cache may cure by the words "CRC Mismatch" and "cache folder".
     private static IOException Mismatch(ContentCatalog.Bundle bundle) =>

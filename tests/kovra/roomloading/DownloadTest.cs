@@ -113,6 +113,18 @@ public sealed class DownloadTest
     }
 
     [Fact]
+    public void On_a_full_disk_old_rooms_give_way_to_the_one_that_is_entered()
+    {
+        Assert.SkipUnless(OperatingSystem.IsLinux(), "Elsewhere no file plays a full disk.");
+        using var test = new LoaderWorld();
+        var cache = RemoteContent.Current.Caches.Current.Path;
+        File.WriteAllText(Path.Combine(cache, "old.bundle"), "");
+        File.CreateSymbolicLink(Path.Combine(cache, $"{test.Catalog.Bundles["plants"].Checksum}.new.part"), "/dev/full");
+        Assert.Null(test.Join(Hall));
+        Assert.False(File.Exists(Path.Combine(cache, "old.bundle")));
+    }
+
+    [Fact]
     public void Nothing_is_downloaded_without_a_catalog_or_for_an_unknown_address()
     {
         using var test = new LoaderWorld();
