@@ -91,9 +91,10 @@ public sealed partial class UiManager
             return;
         }
         ShowLoadingPicture(meeting.GetResolvedAssetBundleRoom()!);
-        if (await EnterRoomAsync(meeting.name, address, row: null, "Meeting scene load failed") || !this.Exists()) return;
+        var trouble = await EnterRoomAsync(meeting.name, address, row: null, "Meeting scene load failed");
+        if (trouble == null || !this.Exists()) return;
         Notice.Show("Failed to join meeting.");
-        joinMeetingStatusText?.ShowTrouble(Texts.Of(RoomDidNotLoad));
+        joinMeetingStatusText?.ShowTrouble(Texts.Of(trouble));
     }
 
     /// <summary>As for a space; a meeting without a server or port of its own has those of its space.</summary>

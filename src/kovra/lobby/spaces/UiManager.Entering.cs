@@ -6,6 +6,7 @@ public sealed partial class UiManager
 {
     private const string ServerIsMisconfigured = "The server of this room is not set up correctly. Tell its owner.";
     private const string RoomDidNotLoad = "The room could not be loaded. Check your connection and try again.";
+    private const string DeviceIsFull = "This device has no storage left. Free some and try again.";
 
     private bool _isJoiningSpace;
 
@@ -47,33 +48,36 @@ public sealed partial class UiManager
             Log.Error($"Room '{room.name}' has no addressable scene address!");
             return "This space has no room yet. Choose another one.";
         }
-        return await EnterRoomAsync(room.name, address, _selectedRoomItem, "Room load failed") ? null : RoomDidNotLoad;
+        return await EnterRoomAsync(room.name, address, _selectedRoomItem, "Room load failed");
     }
 
+    /// <summary>None when the user is in; else a sentence for them.</summary>
     /// <param name="row">The loading panel shows its picture, and that of no row that was clicked earlier.</param>
-    private Task<bool> EnterRoomAsync(string? placeName, string address, RoomListItem? row, string loadFailed)
+    private Task<string?> EnterRoomAsync(string? placeName, string address, RoomListItem? row, string loadFailed)
     {
         if (ActiveLoader is not { } loader)
         {
             Log.Error("AddressableSceneLoader is not available.");
-            return Task.FromResult(false);
+            return Task.FromResult<string?>(RoomDidNotLoad);
         }
         (loader.currentRoomItem, loader.currentAssetBundleItem) = (row, null);
         txtPlaceLoading?.Text = placeName ?? "";
         ShowAddressableLoading(address, row?.roomImage);
 
-        var entered = new TaskCompletionSource<bool>();
+        var trouble = new TaskCompletionSource<string?>();
         loader.EnsureInitialized(Load, message => Fail("Room loader initialisation failed", message));
-        return entered.Task;
+        return trouble.Task;
 
         void Load() => loader.DownloadAndLoadScene(address, SceneLoadMode.ReplaceAll, activateOnLoad: true,
-            () => entered.TrySetResult(true), message => Fail(loadFailed, message));
+            () => trouble.TrySetResult(null), message => Fail(loadFailed, message));
 
         void Fail(string what, string message)
         {
             Log.Error($"[UiManager] {what}: {message}");
             panelLoading.OrNone()?.ActiveSelf = false;
-            entered.TrySetResult(false);
+            // The loader has emptied the folder already, and that was not enough.
+            var isFull = message.Contains("cache folder", StringComparison.OrdinalIgnoreCase);
+            trouble.TrySetResult(isFull ? DeviceIsFull : RoomDidNotLoad);
         }
     }
 }
