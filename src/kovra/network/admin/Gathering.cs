@@ -4,7 +4,9 @@ using Kovra.Netcode;
 
 namespace Kovra.UI;
 
-/// <summary>One call of an admin, on the server: brings those who are far away, a few at a time, and reports how far it is.</summary>
+/// <summary>
+/// One call of an admin, on the server: brings those who are far away or in another circle, a few at a time, and reports how far it is.
+/// </summary>
 public sealed class Gathering
 {
     public const string Begun = "Gathering {0} player(s)...";
@@ -14,6 +16,9 @@ public sealed class Gathering
     private const float GatherGroundCastHeight = 25, GatherGroundNormalMinY = 0.55f, GatherPlayerClearance = 0.5f;
     private const int GatherGroundSampleAttempts = 8;
     private const float EyeHeight = 1.6f;
+
+    /// <summary>Metres, for an admin at the border of a circle: most of the wide disc may lie on the other side.</summary>
+    private const float SmallestRadius = 1;
     private const int MostHitsOnTheWay = 16;
 
     private readonly NetworkAdminManager _manager;
@@ -26,11 +31,11 @@ public sealed class Gathering
     {
         _manager = manager;
         _admin = admin;
-        _radius = Math.Max(1, rules.adminGatherTeleportRadius);
+        _radius = Math.Max(SmallestRadius, rules.adminGatherTeleportRadius);
         _interval = Math.Max(0.5f, rules.adminGatherTeleportCooldown);
         _batchSize = Math.Clamp(rules.adminGatherTeleportBatchSize, 1, 20);
         var players = NetworkServer.Connections.Select(connection => connection.Player?.Find<NetworkBasePlayer>());
-        _candidates = [.. players.OfType<NetworkBasePlayer>().Where(IsFar)];
+        _candidates = [.. players.OfType<NetworkBasePlayer>().Where(IsAway)];
         Random.Shared.Shuffle(_candidates);
     }
 
@@ -61,7 +66,7 @@ public sealed class Gathering
             var sample = center + RandomOnDisc(radius);
             var probe = new Ray(sample + Vector3.UnitY * GatherGroundCastHeight, -Vector3.UnitY);
             if (!Physics.RayCast(probe, out var hit, 2 * GatherGroundCastHeight) || hit.Normal.Y < GatherGroundNormalMinY) continue;
-            if (IsPlayer(hit) || IsBehindWall(sample, center)) continue;
+            if (IsPlayer(hit) || IsBehindWall(sample, center) || IsInOtherCircle(hit.Point, center)) continue;
             point = hit.Point + Vector3.UnitY * GatherPlayerClearance;
             return true;
         }
@@ -69,8 +74,11 @@ public sealed class Gathering
         return false;
     }
 
-    private bool IsFar(NetworkBasePlayer player) =>
-        ((player.Transform.Position - _admin.Player!.Transform.Position) with { Y = 0 }).LengthSquared() > _radius * _radius;
+    private bool IsAway(NetworkBasePlayer player)
+    {
+        var (place, admin) = (player.Transform.Position, _admin.Player!.Transform.Position);
+        return ((place - admin) with { Y = 0 }).LengthSquared() > _radius * _radius || IsInOtherCircle(place, admin);
+    }
 
     private bool TryBring(NetworkBasePlayer player, Vector3 center)
     {
@@ -78,7 +86,7 @@ public sealed class Gathering
         // Or they would sit in the air, and their seat stay taken. Locked seats keep their people.
         player.networkSit?.ReleaseSit(player.Owner);
         if (player.networkSit != null) return false;
-        if (!TrySampleGroundedPointNear(center, _radius, out var point))
+        if (!TrySampleGroundedPointNear(center, _radius, out var point) && !TrySampleGroundedPointNear(center, SmallestRadius, out point))
             point = center + RandomOnDisc(_radius) + Vector3.UnitY * GatherPlayerClearance;
         player.ServerTeleportTo(point.X, point.Y, point.Z, applyYaw: false, 0);
         return true;
@@ -91,6 +99,17 @@ public sealed class Gathering
         var sight = new Ray(center + Vector3.UnitY * EyeHeight, way.Normalized());
         var hits = new RayHit[MostHitsOnTheWay];
         return !hits.Take(Physics.RayCastAll(sight, hits, way.Length(), Layers.All)).All(IsPlayer);
+    }
+
+    // A realm or a talking circle may begin a step beside the admin, and who is in it neither sees nor hears the call.
+    private static bool IsInOtherCircle(Vector3 feet, Vector3 feetOfAdmin) => CircleAt(feet) != CircleAt(feetOfAdmin);
+
+    private static (int Realm, int VoiceZone) CircleAt(Vector3 feet)
+    {
+        var body = feet + Vector3.UnitY;
+        return (RealmRoomSettings.IsActive ? RealmZone.ResolveRealmIdAtPosition(body, Search.All<RealmZone>()) : 0,
+            VoiceRoomAudioSettings.Instance is { ShouldUseZoneFiltering: true }
+                ? VoiceZone.ResolveZoneIdAtPosition(body, Search.All<VoiceZone>()) : 0);
     }
 
     private static bool IsPlayer(RayHit hit) => hit.SceneObject.FindInParents<NetworkBasePlayer>() != null;

@@ -128,6 +128,24 @@ public class AdministrationTest
         }
     }
 
+    [Theory, InlineData("Garden", -7.5f, -3.5f, -9.3f, -3.5f), InlineData("Atrium", 5, 0.3f, 5, 2)]
+    public void Who_is_in_a_circle_a_step_away_is_gathered_too_and_nobody_is_set_down_in_one(
+        string scene, float hostsX, float hostsZ, float guestsX, float guestsZ)
+    {
+        using var room = new TestRoom(room: scene);
+        var (host, jonas) = (room.Enter("Host", admin: true), room.Enter("Jonas"));
+        RealmsTest.Go(room, host, new Vector3(hostsX, 0.05f, hostsZ));
+        for (var time = 0; time < 8; time++)
+        {
+            RealmsTest.Go(room, jonas, new Vector3(guestsX, 0.05f, guestsZ));
+            Assert.False(IsWithHost());
+            Ask(room, host, admin => admin.RequestGatherPlayersToAdmin());
+            Assert.True(IsWithHost());
+        }
+
+        bool IsWithHost() => jonas.Sees(host) && jonas.Player.VoiceZoneId == host.Player.VoiceZoneId;
+    }
+
     [Fact]
     public void Nobody_is_set_down_beyond_the_fence_of_the_garden()
     {
