@@ -97,10 +97,15 @@ public abstract partial class NetworkBasePlayer : NetworkComponent, INetworkPlay
         _userChanges = KovraApiManager.Instance.OnUserChanged;
         _userChanges.AddListener(OnApiUserChanged);
         ApplyRightsOfUser();
+        ReturnToPlace.BringBack(this);
         RealmPlayerReporter.ForceReport(this);
     }
 
-    protected override void OnStopLocalPlayer() => _userChanges?.RemoveListener(OnApiUserChanged);
+    protected override void OnStopLocalPlayer()
+    {
+        _userChanges?.RemoveListener(OnApiUserChanged);
+        ReturnToPlace.Remember(this);
+    }
 
     protected override void OnDestroyed() => _userChanges?.RemoveListener(OnApiUserChanged);
 

@@ -1,0 +1,48 @@
+using System.Numerics;
+using Kovra.Engine;
+using Kovra.Netcode;
+
+/// <summary>
+/// Whoever is back after a lost connection stands, or sits, where they did before. At the entrance, what they say next to their
+/// talking circle would be heard by the whole room.
+/// </summary>
+internal static class ReturnToPlace
+{
+    private static ref Place? Kept => ref World.Current.Service<State>().Kept;
+
+    /// <summary>When the own player goes.</summary>
+    public static void Remember(NetworkBasePlayer player)
+    {
+        // Who leaves, or rejoins to get out of a corner, has stopped the client instead.
+        var hasLostServer = NetworkClient.Started && !NetworkClient.Active;
+        // By then, what carries them is somewhere else.
+        var isCarried = player.IsOnMovingPlatform || player.Find<CharacterPlatformMotor>() is { IsRidingRideableSurface: true };
+        Kept = hasLostServer && !isCarried ? Place.Of(player) : null;
+    }
+
+    /// <summary>When the server has given this client its next player.</summary>
+    public static void BringBack(NetworkBasePlayer player)
+    {
+        var place = Kept;
+        Kept = null;
+        if (place == null || place.Room != player.SceneObject.World.Scenes.Active) return;
+        player.ApplyTeleport(place.Feet, applyYaw: true, place.Yaw);
+        // A room that seats everybody is about to do so.
+        if (NetworkSitsManager.Instance is not { autoSitPlayers: true }) place.Seat.OrNone()?.Sit();
+    }
+
+    private sealed record Place(Scene Room, Vector3 Feet, float Yaw, NetworkSit? Seat)
+    {
+        public static Place Of(NetworkBasePlayer player)
+        {
+            // The body of a headset's player faces as the play area lies.
+            var facing = player.Find<IHeadsetBody>()?.CameraAnchor ?? player.Transform;
+            return new Place(player.SceneObject.World.Scenes.Active, player.Transform.Position, facing.Angles.Y, player.networkSit);
+        }
+    }
+
+    private sealed class State
+    {
+        public Place? Kept;
+    }
+}
