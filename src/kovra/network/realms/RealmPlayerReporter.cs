@@ -8,6 +8,7 @@ public sealed class RealmPlayerReporter : Behaviour
 
     private const float SecondsUntilRepeated = 1;
 
+    private readonly BorderCrossing _border = new();
     private NetworkBasePlayer? _player;
     private int? _lastReportedRealm;
     private double _nextReportTime;
@@ -33,9 +34,9 @@ public sealed class RealmPlayerReporter : Behaviour
 
     public void TryReportRealm()
     {
-        if (_player == null) return;
-        var realm = RealmZoneManager.ResolveRealmForPlayer(_player.NetworkObject);
-        if (realm == _lastReportedRealm) return;
+        if (_player?.NetworkObject is not { } identity) return;
+        var realm = RealmZoneManager.ResolveRealmForPlayer(identity);
+        if (realm == _lastReportedRealm || !_border.TryCross(identity, _lastReportedRealm, realm)) return;
         (_lastReportedRealm, _repeatTime) = (realm, Time.Now + SecondsUntilRepeated);
         RealmDebug.Log($"Client report realm → {realm} ({RealmDebug.DescribeRealm(realm)})");
         _player.CmdSetRealm(realm);

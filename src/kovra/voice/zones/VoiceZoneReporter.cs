@@ -7,6 +7,7 @@ public sealed class VoiceZoneReporter(NetworkVoiceChat voice)
     private const int NothingReported = -1;
 
     private readonly List<int> _enteredZoneIds = [];
+    private readonly BorderCrossing _border = new();
     private int _lastReported = NothingReported;
     private double _nextReport;
 
@@ -16,15 +17,15 @@ public sealed class VoiceZoneReporter(NetworkVoiceChat voice)
     {
         if (Time.UnscaledNow < _nextReport || VoiceRoomAudioSettings.Instance is not { enableVoiceZones: true }) return;
         _nextReport = Time.UnscaledNow + SecondsPerReport;
-        if (voice.PlayerRoot is not { } player) return;
+        if (voice.PlayerRoot is not { NetworkObject: { } identity } player) return;
         // The server ignores reports while it has locked the zone, so one is owed when the lock ends.
         if (player.VoiceZoneLocked)
         {
             _lastReported = NothingReported;
             return;
         }
-        var zoneId = VoiceZoneManager.ResolveZoneForPlayer(player.NetworkObject);
-        if (zoneId == _lastReported) return;
+        var zoneId = VoiceZoneManager.ResolveZoneForPlayer(identity);
+        if (zoneId == _lastReported || !_border.TryCross(identity, _lastReported, zoneId)) return;
         _lastReported = zoneId;
         VoiceZoneDebug.Log($"Client report zone → {zoneId} ({VoiceZoneDebug.DescribeZone(zoneId)})");
         player.CmdSetVoiceZone(zoneId);

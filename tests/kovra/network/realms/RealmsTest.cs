@@ -131,6 +131,43 @@ public class RealmsTest
     }
 
     [Fact]
+    public void Who_sways_in_a_headset_on_the_border_does_not_come_and_go_but_a_step_counts()
+    {
+        using var room = new TestRoom(scene: () =>
+        {
+            AddRealms();
+            new SceneObject("Audio").Add<VoiceRoomAudioSettings>();
+            new SceneObject("Circle").Add<VoiceZone>(circle => circle.radius = 2).Transform.Position = First;
+        });
+        var (sara, border) = (room.EnterHeadset(), First + new Vector3(2, 1.55f, 0));
+        Go(room, sara, border with { Y = First.Y });
+        var (where, changes) = (Where(), 0);
+        for (var time = 0; time < 40; time++)
+        {
+            StandAt(time % 2 == 0 ? 0.05f : -0.05f);
+            if (Where() == where) continue;
+            where = Where();
+            changes++;
+        }
+        Assert.InRange(changes, 0, 1);
+        for (var time = 0; time < 2; time++)
+        {
+            StandAt(0.5f);
+            Assert.Equal((0, 0), Where());
+            StandAt(-0.5f);
+            Assert.Equal((1, 1), Where());
+        }
+
+        (int Realm, int VoiceZone) Where() => (sara.OnServer.RealmId, sara.OnServer.VoiceZoneId);
+
+        void StandAt(float beyondBorder)
+        {
+            sara.MoveHead(border + beyondBorder * Vector3.UnitX);
+            room.Seconds(0.25f);
+        }
+    }
+
+    [Fact]
     public void Who_hops_on_and_on_appears_to_the_others_a_few_times_and_ends_up_where_they_stand()
     {
         using var room = new TestRoom(scene: AddRealms);
