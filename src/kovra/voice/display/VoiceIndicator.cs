@@ -73,7 +73,9 @@ public sealed class VoiceIndicator : FollowsLanguage
         if (voice.HoldsBackFrames) return OwnVoiceState.Muted;
         if (!voice.HasMicrophone) return OwnVoiceState.NoMicrophone;
         if (NetworkVoiceChat.SuppressNetworkTransmit) return OwnVoiceState.Suppressed;
-        return VoiceAudibility.ShouldZonesAllowHearing(0, voice.VoiceZoneId) ? OwnVoiceState.Heard : OwnVoiceState.HeardInCircle;
+        var isInRealm = RealmRoomSettings.IsActive && voice.PlayerRoot is { RealmId: > 0 };
+        var isInCircle = isInRealm || !VoiceAudibility.ShouldZonesAllowHearing(0, voice.VoiceZoneId);
+        return isInCircle ? OwnVoiceState.HeardInCircle : OwnVoiceState.Heard;
     }
 
     private void OnClicked()

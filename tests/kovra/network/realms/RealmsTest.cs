@@ -53,6 +53,7 @@ public class RealmsTest
                 room.Seconds(0.2f);
                 Assert.All([ears.HearAnything(), jonas.Sees(mina), mina.Sees(jonas), mina.Do(() => KovraRoomSettings.Use3DVoice)],
                     isSo => Assert.Equal(!isInside, isSo));
+                Assert.Equal(isInside ? OwnVoiceState.HeardInCircle : OwnVoiceState.Heard, mina.Own<VoiceIndicator>().State);
                 room.Seconds(0.5f);
             }
         }
