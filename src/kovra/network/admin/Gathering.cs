@@ -15,6 +15,9 @@ public sealed class Gathering
 
     private const float GatherGroundCastHeight = 25, GatherGroundNormalMinY = 0.55f, GatherPlayerClearance = 0.5f;
     private const int GatherGroundSampleAttempts = 8;
+
+    /// <summary>Metres above the admin's feet. What is higher is a table or a chair, or ground that rises.</summary>
+    private const float HighestStep = 0.3f;
     private const float EyeHeight = 1.6f;
 
     /// <summary>Metres, for an admin at the border of a circle: most of the wide disc may lie on the other side.</summary>
@@ -58,20 +61,24 @@ public sealed class Gathering
         }
     }
 
-    /// <summary>The probe comes from above, so a roof has to be on the layer that rays ignore.</summary>
+    /// <summary>
+    /// The probe comes from above, so a roof has to be on the layer that rays ignore. Where no place is as low as the admin's, as
+    /// at the foot of a hill, the lowest of the tries will do.
+    /// </summary>
     public static bool TrySampleGroundedPointNear(Vector3 center, float radius, out Vector3 point)
     {
+        Vector3? lowest = null;
         for (var attempt = 0; attempt < GatherGroundSampleAttempts; attempt++)
         {
             var sample = center + RandomOnDisc(radius);
             var probe = new Ray(sample + Vector3.UnitY * GatherGroundCastHeight, -Vector3.UnitY);
             if (!Physics.RayCast(probe, out var hit, 2 * GatherGroundCastHeight) || hit.Normal.Y < GatherGroundNormalMinY) continue;
             if (IsPlayer(hit) || IsBehindWall(sample, center) || IsInOtherCircle(hit.Point, center)) continue;
-            point = hit.Point + Vector3.UnitY * GatherPlayerClearance;
-            return true;
+            if (lowest is not { } former || hit.Point.Y < former.Y) lowest = hit.Point;
+            if (hit.Point.Y <= center.Y + HighestStep) break;
         }
-        point = center;
-        return false;
+        point = lowest is { } ground ? ground + Vector3.UnitY * GatherPlayerClearance : center;
+        return lowest != null;
     }
 
     private bool IsAway(NetworkBasePlayer player)
