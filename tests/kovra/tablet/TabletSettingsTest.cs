@@ -44,6 +44,18 @@ public class TabletSettingsTest
     }
 
     [Fact]
+    public void The_button_of_a_second_host_offers_to_unlock_what_the_first_has_locked()
+    {
+        using var room = new TestRoom(scene: AddRoom);
+        var (host, second) = (room.Enter("Host", admin: true), room.Enter("Second", admin: true));
+        OpenSettings(room, second);
+        second.Press("Tab_Admin");
+        host.Find<NetworkAdminManager>().RequestToggleLock();
+        room.Seconds(0.6f);
+        Assert.True(second.Reads("Unlock All Objects") && second.Reads("All objects are locked."));
+    }
+
+    [Fact]
     public void A_guest_on_a_phone_can_choose_the_earpiece_but_not_open_the_admin_tab()
     {
         using var room = new TestRoom();

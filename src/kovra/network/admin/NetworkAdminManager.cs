@@ -140,7 +140,11 @@ public sealed partial class NetworkAdminManager : NetworkComponent
         RpcApplyLockState(objectsAreLocked);
     }
 
-    private void OnLockStateChanged(bool before, bool now) => ApplyLockStateToAllObjects(now);
+    private void OnLockStateChanged(bool before, bool now)
+    {
+        ApplyLockStateToAllObjects(now);
+        Panel?.OnServerLockChanged(now);
+    }
 
     private void RunRpcApplyLockState(bool locked) => ApplyLockStateToAllObjects(locked);
 

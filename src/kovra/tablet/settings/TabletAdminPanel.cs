@@ -44,6 +44,13 @@ internal sealed class TabletAdminPanel(TabletSettingsApp app)
         Offer(app.gatherPlayersButton, HasAccess && KovraRoomSettings.AdminGatherTeleportEnabled && !inProgress);
     }
 
+    /// <summary>Another admin may have done it: a button that still offers to lock would unlock.</summary>
+    public void ShowLockResult(bool locked)
+    {
+        ShowLock(locked);
+        UpdateAdminStatusText(locked ? "All objects are locked." : "All objects are unlocked.");
+    }
+
     public void ShowGatherProgress(int teleported, int total, bool finished, string? message)
     {
         // The server speaks English, with its numbers filled in. What is known is put together again in the user's language.

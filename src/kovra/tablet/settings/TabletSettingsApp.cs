@@ -128,6 +128,8 @@ public sealed class TabletSettingsApp : Behaviour
 
     public void SetGatherTeleportInProgress(bool inProgress) => _admin.SetGatherTeleportInProgress(inProgress);
 
+    public void OnServerLockChanged(bool locked) => _admin.ShowLockResult(locked);
+
     public void OnServerDeleteComplete(int count) =>
         _admin.UpdateAdminStatusText("Deleted {0} grabbable object(s) across all clients.", count);
 
