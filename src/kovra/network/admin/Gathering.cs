@@ -14,11 +14,11 @@ public sealed class Gathering
     public const string Complete = "Gather complete — teleported {0}/{1} player(s).";
 
     private const float GatherGroundCastHeight = 25, GatherGroundNormalMinY = 0.55f, GatherPlayerClearance = 0.5f;
-    private const int GatherGroundSampleAttempts = 8;
+    private const int GatherGroundSampleAttempts = 24;
 
     /// <summary>Metres above the admin's feet. What is higher is a table or a chair, or ground that rises.</summary>
     private const float HighestStep = 0.3f;
-    private const float EyeHeight = 1.6f;
+    private const float EyeHeight = 1.6f, BodyRadius = 0.3f;
 
     /// <summary>Metres, for an admin at the border of a circle: most of the wide disc may lie on the other side.</summary>
     private const float SmallestRadius = 1;
@@ -72,7 +72,9 @@ public sealed class Gathering
         {
             var sample = center + RandomOnDisc(radius);
             var probe = new Ray(sample + Vector3.UnitY * GatherGroundCastHeight, -Vector3.UnitY);
-            if (!Physics.RayCast(probe, out var hit, 2 * GatherGroundCastHeight) || hit.Normal.Y < GatherGroundNormalMinY) continue;
+            // As wide as a body, which would else hang in the edge of a table, or stand half in somebody else.
+            if (!Physics.SphereCast(probe, BodyRadius, out var hit, 2 * GatherGroundCastHeight)) continue;
+            if (hit.Normal.Y < GatherGroundNormalMinY) continue;
             if (IsPlayer(hit) || IsBehindWall(sample, center) || IsInOtherCircle(hit.Point, center)) continue;
             if (lowest is not { } former || hit.Point.Y < former.Y) lowest = hit.Point;
             if (hit.Point.Y <= center.Y + HighestStep) break;

@@ -156,16 +156,20 @@ public class AdministrationTest
     }
 
     [Fact]
-    public void Nobody_is_set_down_on_the_table_at_which_the_host_sits()
+    public void Nobody_is_set_down_on_the_table_at_which_the_host_sits_or_half_in_the_host()
     {
         using var room = new TestRoom(room: "Atrium");
         var host = room.Enter("Host", admin: true);
         host.Do(host.Find<NetworkSitsManager>().sits[0].Sit);
         room.Seconds(0.6f);
         var place = host.OnServer.Transform.Position;
-        var heights = Enumerable.Range(0, 200).Select(attempt =>
-            room.Server.Do(() => Gathering.TrySampleGroundedPointNear(place, 3, out var point) ? point.Y : 0));
-        Assert.All(heights, height => Assert.InRange(height, 0.45f, 0.55f));
+        var points = Enumerable.Range(0, 200).Select(attempt =>
+            room.Server.Do(() => Gathering.TrySampleGroundedPointNear(place, 3, out var point) ? point : place));
+        Assert.All(points, point =>
+        {
+            Assert.InRange(point.Y, 0.45f, 0.55f);
+            Assert.True(((point - place) with { Y = 0 }).Length() > 0.55f);
+        });
     }
 
     [Fact]
