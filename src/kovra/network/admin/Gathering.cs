@@ -98,6 +98,7 @@ public sealed class Gathering
         if (!TrySampleGroundedPointNear(center, _radius, out var point) && !TrySampleGroundedPointNear(center, SmallestRadius, out point))
             point = center + RandomOnDisc(_radius) + Vector3.UnitY * GatherPlayerClearance;
         player.ServerTeleportTo(point.X, point.Y, point.Z, applyYaw: false, 0);
+        _manager.TargetNotifyGathered(player.Owner, _admin.Player!.Find<NetworkBasePlayer>()!.playerUsername);
         return true;
     }
 

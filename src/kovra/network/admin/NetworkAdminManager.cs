@@ -51,6 +51,9 @@ public sealed partial class NetworkAdminManager : NetworkComponent
     [TargetCall]
     public partial void TargetNotifyGatherResult(NetworkConnection admin, int teleported, int total, bool finished, string message);
 
+    /// <param name="host">The name of whoever called.</param>
+    [TargetCall] public partial void TargetNotifyGathered(NetworkConnection guest, string host);
+
     // ---- what an admin's client asks ----
 
     public void RequestToggleLock()
@@ -159,7 +162,11 @@ public sealed partial class NetworkAdminManager : NetworkComponent
         RpcNotifyDeleteResult(things.Count);
     }
 
-    private void RunRpcNotifyDeleteResult(int count) => Panel?.OnServerDeleteComplete(count);
+    private void RunRpcNotifyDeleteResult(int count)
+    {
+        Panel?.OnServerDeleteComplete(count);
+        if (count > 0) HostNotice.Show("All things in this room have been deleted.");
+    }
 
     // ---- gather ----
 
@@ -178,6 +185,8 @@ public sealed partial class NetworkAdminManager : NetworkComponent
 
     private void RunTargetNotifyGatherResult(NetworkConnection admin, int teleported, int total, bool finished, string message) =>
         Panel?.OnServerGatherTeleportUpdate(teleported, total, finished, message);
+
+    private void RunTargetNotifyGathered(NetworkConnection guest, string host) => HostNotice.Show("You have been brought to {0}.", host);
 
     // ---- reset ----
 
@@ -296,5 +305,6 @@ public sealed partial class NetworkAdminManager : NetworkComponent
     {
         Log.Info($"[NetworkAdminManager] Room reset complete ({objectCount} object(s)).");
         Panel?.OnServerResetComplete(objectCount);
+        HostNotice.Show("This room has been reset.");
     }
 }

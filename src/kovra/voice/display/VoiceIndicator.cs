@@ -12,8 +12,8 @@ public sealed class VoiceIndicator : FollowsLanguage
     private const float MeterFallPerSecond = 3;
 
     // Below the line of sight, and far enough for the eyes to rest on.
-    private static readonly Vector3 PlaceInHeadset = new(0, -0.42f, 1);
-    private static readonly Vector2 SizeInHeadset = new(640, 144);
+    private static readonly Vector3 PlaceInHeadset = new(0, -0.444f, 1);
+    private static readonly Vector2 SizeInHeadset = new(640, 192);
     private const float MetresPerUnit = 0.001f;
 
     public Button? button;

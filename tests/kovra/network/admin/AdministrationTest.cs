@@ -172,6 +172,30 @@ public class AdministrationTest
         });
     }
 
+    [Theory, InlineData(DeviceKind.Desktop), InlineData(DeviceKind.Phone), InlineData(DeviceKind.Headset)]
+    public void Guests_are_told_what_a_host_has_done_to_them_and_to_the_room(DeviceKind device)
+    {
+        using var room = new TestRoom(scene: () =>
+        {
+            Things.AddBox();
+            new SceneObject("Rules").Add<KovraRoomSettings>(rules => rules.enableAdminGatherTeleport = true);
+        });
+        var host = room.Enter("Host", admin: true);
+        var mina = room.Enter("Mina", device);
+        RealmsTest.Go(room, mina, new Vector3(12, 0.05f, 0));
+        Assert.Null(Told(mina));
+        Ask(room, host, admin => admin.RequestGatherPlayersToAdmin());
+        Assert.Equal("You have been brought to Host.", Told(mina));
+        Assert.Null(Told(host));
+        Ask(room, host, admin => admin.RequestToggleLock());
+        Assert.Equal("The things in this room are locked.", Told(mina));
+        Assert.Equal("The things in this room are locked.", Told(room.Enter("Late")));
+        room.Seconds(6);
+        Assert.Null(Told(mina));
+
+        static string? Told(Person guest) => guest.Own<HostNotice>() is { plate.ActiveSelf: true } notice ? notice.words!.Text : null;
+    }
+
     [Fact]
     public void After_a_reset_a_note_still_hangs_in_the_air_where_it_was_put_first()
     {

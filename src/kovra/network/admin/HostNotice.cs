@@ -1,0 +1,37 @@
+using Kovra.Engine;
+
+namespace Kovra.UI;
+
+/// <summary>Tells everybody for a few seconds what a host has done to them or to the room, which would else puzzle them.</summary>
+public sealed class HostNotice : Behaviour
+{
+    private const float Seconds = 6;
+
+    public SceneObject? plate;
+    public Label? words;
+
+    private double _shownUntil;
+    private bool _knowsLock;
+
+    public static void Show(string english, params object?[] values) =>
+        SceneSingleton.Get<HostNotice>()?.ShowFor(Texts.Of(english, values));
+
+    protected override void OnCreated() => SceneSingleton.Replace(this);
+
+    protected override void Tick()
+    {
+        // Looked at here, so that whoever comes later learns it, too.
+        if (NetworkAdminManager.Instance is { } admin && admin.ObjectsAreLocked != _knowsLock)
+        {
+            _knowsLock = admin.ObjectsAreLocked;
+            Show(_knowsLock ? "The things in this room are locked." : "The things in this room can be taken again.");
+        }
+        plate?.ActiveSelf = Time.UnscaledNow < _shownUntil;
+    }
+
+    private void ShowFor(string text)
+    {
+        words?.Text = text;
+        _shownUntil = Time.UnscaledNow + Seconds;
+    }
+}
