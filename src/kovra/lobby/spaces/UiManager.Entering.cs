@@ -6,7 +6,7 @@ public sealed partial class UiManager
 {
     private const string ServerIsMisconfigured = "The server of this room is not set up correctly. Tell its owner.";
     private const string RoomDidNotLoad = "The room could not be loaded. Check your connection and try again.";
-    private const string DeviceIsFull = "This device has no storage left. Free some and try again.";
+    private const string DeviceCannotStore = "This device could not store the room. Free some storage and try again.";
 
     private bool _isJoiningSpace;
 
@@ -76,8 +76,8 @@ public sealed partial class UiManager
             Log.Error($"[UiManager] {what}: {message}");
             panelLoading.OrNone()?.ActiveSelf = false;
             // The loader has emptied the folder already, and that was not enough.
-            var isFull = message.Contains("cache folder", StringComparison.OrdinalIgnoreCase);
-            trouble.TrySetResult(isFull ? DeviceIsFull : RoomDidNotLoad);
+            var cannotStore = message.Contains("cache folder", StringComparison.OrdinalIgnoreCase);
+            trouble.TrySetResult(cannotStore ? DeviceCannotStore : RoomDidNotLoad);
         }
     }
 }
