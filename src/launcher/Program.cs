@@ -34,8 +34,9 @@ try
         _ => Explain(),
     };
 }
-catch (LaunchException failure)
+catch (Exception failure) when (failure is LaunchException or IOException or UnauthorizedAccessException)
 {
+    // Also a full disk, or a folder that "sudo ./run" has made.
     Console.Error.WriteLine(failure.Message);
     return 1;
 }
