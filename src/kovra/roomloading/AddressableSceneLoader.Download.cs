@@ -226,7 +226,8 @@ public sealed partial class AddressableSceneLoader
 
     private static bool IsCrcMismatchError(string message) => message.Contains("CRC Mismatch", StringComparison.OrdinalIgnoreCase);
 
-    private static bool IsLocalCacheFolderError(string message) => message.Contains("cache folder", StringComparison.OrdinalIgnoreCase);
+    /// <summary>In what <see cref="OnError"/> and the callers are told.</summary>
+    public static bool IsLocalCacheFolderError(string message) => message.Contains("cache folder", StringComparison.OrdinalIgnoreCase);
 
     private IEnumerator<Wait> DownloadInTurn(IReadOnlyList<string> addresses, bool skipIfCached, Action? onAllComplete,
         Action<string>? onError, Action<int, int>? onSceneProgress)

@@ -76,8 +76,7 @@ public sealed partial class UiManager
             Log.Error($"[UiManager] {what}: {message}");
             panelLoading.OrNone()?.ActiveSelf = false;
             // The loader has emptied the folder already, and that was not enough.
-            var cannotStore = message.Contains("cache folder", StringComparison.OrdinalIgnoreCase);
-            trouble.TrySetResult(cannotStore ? DeviceCannotStore : RoomDidNotLoad);
+            trouble.TrySetResult(AddressableSceneLoader.IsLocalCacheFolderError(message) ? DeviceCannotStore : RoomDidNotLoad);
         }
     }
 }
