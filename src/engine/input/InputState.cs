@@ -23,6 +23,7 @@ public sealed class InputState
     private readonly List<Touch> _touchesToCome = [];
     private readonly List<Touch> _touchesForLater = [];
     private Vector2 _mouseToCome, _movementToCome, _wheelToCome;
+    private Vector2? _clickToCome;
     private bool _isMouseOnScreen;
     private string _textToCome = "";
     private string _compositionToCome = "";
@@ -44,7 +45,10 @@ public sealed class InputState
     public bool IsAnyHeld => _keys.AnyHeld || _mouse.AnyHeld;
     public bool AnyWentDown => _keys.AnyWentDown || _mouse.AnyWentDown;
 
-    /// <summary>Pixels from the lower left corner of the window.</summary>
+    /// <summary>
+    /// Pixels from the lower left corner of the window. In the frame of a click, where that was: by the end of a long frame, the
+    /// mouse is elsewhere.
+    /// </summary>
     public Vector2 MousePosition { get; private set; }
 
     /// <summary>Movement since the last frame; goes on while the cursor is locked.</summary>
@@ -94,7 +98,10 @@ public sealed class InputState
 
     public void FeedMouseButton(int button, bool down)
     {
-        if (!MouseIsFinger || button != 0) _mouse.Feed(button, down);
+        if (!MouseIsFinger || button != 0)
+        {
+            if (_mouse.Feed(button, down)) _clickToCome ??= _mouseToCome;
+        }
         else if (down != _isMouseOnScreen)
         {
             _isMouseOnScreen = down;
@@ -105,7 +112,7 @@ public sealed class InputState
     public void FeedTouch(int finger, Vector2 position, TouchPhase phase)
     {
         var known = _touchesToCome.FindIndex(touch => touch.FingerId == finger);
-        // A tap that is shorter than a frame still begins in one frame and ends in the next, and another tap follows after it.
+        // What a finger does in the frame in which it comes down is told in the next one, and another tap after that.
         if (_touchesForLater.Exists(touch => touch.FingerId == finger) || known >= 0 && IsTooSoon(_touchesToCome[known].Phase, phase))
         {
             _touchesForLater.Add(new Touch(finger, position, default, phase));
@@ -117,8 +124,6 @@ public sealed class InputState
             return;
         }
         var before = _touchesToCome[known];
-        // A finger that came and moved within one frame has begun; its movement is told in the next.
-        if (before.Phase == TouchPhase.Began && phase == TouchPhase.Moved) phase = TouchPhase.Began;
         _touchesToCome[known] = new Touch(finger, position, before.Delta + position - before.Position, phase);
     }
 
@@ -138,7 +143,8 @@ public sealed class InputState
     {
         _keys.BeginFrame();
         _mouse.BeginFrame();
-        MousePosition = _mouseToCome;
+        MousePosition = _clickToCome ?? _mouseToCome;
+        _clickToCome = null;
         MouseMovement = _movementToCome;
         Wheel = _wheelToCome;
         Text = _textToCome;
@@ -163,7 +169,7 @@ public sealed class InputState
     }
 
     private static bool IsTooSoon(TouchPhase before, TouchPhase next) =>
-        before == TouchPhase.Began && IsEnd(next) || IsEnd(before) && next == TouchPhase.Began;
+        before == TouchPhase.Began || IsEnd(before) && next == TouchPhase.Began;
 
     private static bool IsEnd(TouchPhase phase) => phase is TouchPhase.Ended or TouchPhase.Canceled;
 
@@ -183,12 +189,14 @@ public sealed class InputState
         public bool WentDown(int button) => button >= 0 && button < count && _wentDown[button];
         public bool WentUp(int button) => button >= 0 && button < count && _wentUp[button];
 
-        public void Feed(int button, bool down)
+        /// <summary>False when it changes nothing.</summary>
+        public bool Feed(int button, bool down)
         {
             // Holding a key makes the system repeat it; only the first one is a press.
-            if (button <= 0 && count == KeyCount || button < 0 || button >= count || _fedAsDown[button] == down) return;
+            if (button <= 0 && count == KeyCount || button < 0 || button >= count || _fedAsDown[button] == down) return false;
             _fedAsDown[button] = down;
             _toCome.Add((button, down));
+            return true;
         }
 
         public void ReleaseAll()

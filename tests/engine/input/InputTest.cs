@@ -75,6 +75,31 @@ public sealed class InputTest : IDisposable
     }
 
     [Fact]
+    public void A_click_counts_where_it_was_though_the_mouse_moved_on_within_the_frame()
+    {
+        Input.State.FeedMouse(new Vector2(100, 50), default);
+        Input.State.FeedMouseButton(0, true);
+        Input.State.FeedMouseButton(0, false);
+        Input.State.FeedMouse(new Vector2(400, 50), default);
+        _test.Frames();
+        Assert.Equal((true, new Vector2(100, 50)), (Input.MouseWentDown(0), Input.MousePosition));
+        _test.Frames();
+        Assert.Equal((false, new Vector2(400, 50)), (Input.MouseWentDown(0), Input.MousePosition));
+    }
+
+    [Fact]
+    public void A_swipe_within_one_frame_begins_where_the_finger_came_down()
+    {
+        Input.State.FeedTouch(3, new Vector2(10, 10), TouchPhase.Began);
+        Input.State.FeedTouch(3, new Vector2(40, 10), TouchPhase.Moved);
+        Input.State.FeedTouch(3, new Vector2(90, 10), TouchPhase.Moved);
+        _test.Frames();
+        Assert.Equal((TouchPhase.Began, new Vector2(10, 10)), (Input.Touches[0].Phase, Input.Touches[0].Position));
+        _test.Frames();
+        Assert.Equal((TouchPhase.Moved, new Vector2(80, 0)), (Input.Touches[0].Phase, Input.Touches[0].Delta));
+    }
+
+    [Fact]
     public void On_a_phone_the_mouse_swipes_as_a_finger()
     {
         Input.State.MouseIsFinger = true;
