@@ -17,7 +17,7 @@ public sealed class HttpRequest(string method, string address)
     /// <summary>Without one, the request shares the connections of the whole program. With one, no certificate handler is asked.</summary>
     public HttpConnectionPool? Pool { get; init; }
 
-    /// <summary>For the whole transfer. Null for one that may take as long as it likes, provided that something arrives.</summary>
+    /// <summary>For the whole transfer. Null for one that may take as long as it likes, while something leaves or arrives.</summary>
     public TimeSpan? TimeLimit { get; init; } = TimeSpan.FromSeconds(30);
 
     /// <summary>Without a time limit. A line that has died does not tell so, and would be waited for without end.</summary>

@@ -47,12 +47,11 @@ public sealed class HttpTransfer
     private async Task<HttpAnswer> Run(CancellationToken cancellation)
     {
         using var limit = new CancellationTokenSource();
-        if (_request.TimeLimit is { } time) limit.CancelAfter(time);
-        else if (_request.Body == null) limit.CancelAfter(_request.LongestSilence); // Whoever sends a film hears nothing for long.
+        limit.CancelAfter(_request.TimeLimit ?? _request.LongestSilence);
         using var any = CancellationTokenSource.CreateLinkedTokenSource(limit.Token, _cancel.Token, cancellation);
         try
         {
-            using var response = await Follow(_request, any.Token).ConfigureAwait(false);
+            using var response = await Follow(_request, any.Token, onSent: () => NoteLife(limit)).ConfigureAwait(false);
             return await Receive(response, limit, any.Token).ConfigureAwait(false);
         }
         catch (OperationCanceledException failure)
@@ -68,8 +67,14 @@ public sealed class HttpTransfer
         }
     }
 
+    private void NoteLife(CancellationTokenSource limit)
+    {
+        if (_request.TimeLimit == null) limit.CancelAfter(_request.LongestSilence);
+    }
+
     /// <summary>Follows redirects as far as the rules allow, and comes back once the headers of the answer are there.</summary>
-    internal static async Task<HttpResponseMessage> Follow(HttpRequest request, CancellationToken cancellation)
+    /// <param name="onSent">Told of each piece of the body that has left.</param>
+    internal static async Task<HttpResponseMessage> Follow(HttpRequest request, CancellationToken cancellation, Action? onSent = null)
     {
         if (!Uri.TryCreate(request.Address, UriKind.Absolute, out var address))
             throw new HttpRequestException($"\"{request.Address}\" is no web address.");
@@ -82,7 +87,7 @@ public sealed class HttpTransfer
             foreach (var (name, value) in headers) AddHeader(message, name, value);
             if (body != null)
             {
-                message.Content = new ByteArrayContent(body.Bytes);
+                message.Content = new SentContent(body.Bytes, onSent);
                 message.Content.Headers.Add("Content-Type", body.ContentType);
             }
             var client = request.Pool?.Client ?? Http.ClientFor(request.CertificateHandler);
@@ -135,7 +140,7 @@ public sealed class HttpTransfer
         await using var closing = content.ConfigureAwait(false);
         var stream = new CountingStream(content, count =>
         {
-            if (_request.TimeLimit == null) timeLimit.CancelAfter(_request.LongestSilence);
+            NoteLife(timeLimit);
             if (Interlocked.Add(ref _bytesReceived, count) > limit) throw new DownloadTooLargeException(limit);
         });
         var bytes = Array.Empty<byte>();

@@ -1,3 +1,5 @@
+using System.Net;
+using System.Net.Sockets;
 using System.Text;
 using Kovra.Engine;
 
@@ -111,6 +113,35 @@ public sealed class HttpTest
 
         HttpTransfer Get(string path) =>
             Http.Send(new HttpRequest("GET", server.Address + path) { TimeLimit = null, LongestSilence = TimeSpan.FromSeconds(2) });
+    }
+
+    [Fact]
+    public async Task An_upload_may_take_long_but_is_given_up_when_the_line_takes_nothing_any_more()
+    {
+        using var listener = new TcpListener(IPAddress.Loopback, 0);
+        listener.Start();
+        Assert.Equal(200, (await Upload(untilEnd: true)).Status);
+        Assert.Equal(HttpState.TimedOut, (await Upload(untilEnd: false)).State);
+
+        async Task<HttpAnswer> Upload(bool untilEnd)
+        {
+            var film = new byte[40 << 20];
+            var transfer = Http.Send(new HttpRequest("POST", $"http://{listener.LocalEndpoint}/film")
+            {
+                Body = new HttpBody("video/mp4", film),
+                TimeLimit = null,
+                LongestSilence = TimeSpan.FromSeconds(2),
+            });
+            using var service = await listener.AcceptTcpClientAsync();
+            var piece = new byte[film.Length / 10];
+            for (var i = 0; i < (untilEnd ? 10 : 1); i++)
+            {
+                await service.GetStream().ReadExactlyAsync(piece);
+                await Task.Delay(400);
+            }
+            if (untilEnd) await service.GetStream().WriteAsync("HTTP/1.1 200 Kept\r\nContent-Length: 0\r\n\r\n"u8.ToArray());
+            return await transfer;
+        }
     }
 
     [Fact]
