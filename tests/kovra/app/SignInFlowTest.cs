@@ -190,6 +190,17 @@ public sealed class SignInFlowTest : IDisposable
         }
     }
 
+    [Fact]
+    public void A_network_that_comes_a_few_seconds_late_signs_nobody_out()
+    {
+        var asked = 0;
+        _backend.On("validateToken", reply => ++asked < 4 ? Task.CompletedTask : reply.Send(200, """{"valid":true}"""));
+        using var lobby = Open(signedIn: true);
+        lobby.World.ExpectError("NoInternet");
+        lobby.Until(() => lobby.Panel == "Dashboard_Panel");
+        Assert.Equal((Token, ""), (ClientSessionManager.GetUserToken(), lobby.Notice));
+    }
+
     [Theory]
     [InlineData("validateToken")]
     [InlineData("getInfo")]

@@ -8,6 +8,9 @@ using Kovra.Engine;
 /// </summary>
 public sealed class ApplicationManager : Behaviour
 {
+    // A laptop that has just woken up is without a network for some seconds. Nobody should have to sign in anew for that.
+    private const float SecondsUntilOffline = 15, SecondsBetweenTries = 2;
+
     /// <summary>Shown while the backend is being asked.</summary>
     public List<SceneObject> busyMarks = [];
 
@@ -56,7 +59,7 @@ public sealed class ApplicationManager : Behaviour
     {
         if (!ClientSessionManager.UserExist()) return;
         using var locked = LockSignIn();
-        var response = await Here(Api.ValidateTokenAsync(_gone.Token));
+        var response = await AskAboutToken();
         if (response is { IsSuccess: true, Data: null or { valid: true } })
         {
             Screens.ResetLoginInputFields();
@@ -69,6 +72,18 @@ public sealed class ApplicationManager : Behaviour
         Log.Warning($"[ApplicationManager] ❌ Token validation failed. {reason}");
         ClientSessionManager.RemoveCurrentUser();
         Notify(Localize(reason));
+    }
+
+    private async Task<ApiResponse<ValidateTokenResponse>> AskAboutToken()
+    {
+        var clock = SceneObject.World.Clock;
+        for (var begun = clock.UnscaledNow; ;)
+        {
+            var response = await Here(Api.ValidateTokenAsync(_gone.Token));
+            var next = clock.UnscaledNow + SecondsBetweenTries;
+            if (response.ErrorType != ApiErrorType.Network || next - begun > SecondsUntilOffline) return response;
+            while (clock.UnscaledNow < next) await Task.Yield();
+        }
     }
 
     private async Task OnLoginClickedAsync()
