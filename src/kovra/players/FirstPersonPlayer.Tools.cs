@@ -13,8 +13,12 @@ public abstract partial class FirstPersonPlayer
     public SceneObject? laserPointer;
     public SceneObject? confetti;
 
+    /// <summary>Seconds. Whoever presses again before the server's answer has seen nothing happen, and does not mean to undo it.</summary>
+    private const double LongestAnswer = 2;
+
     private LaserPointerController? _laser;
     private double _nextBeamSendTime;
+    private double _tabletAwaitedUntil, _laserAwaitedUntil;
 
     /// <summary>Raised on the own client only.</summary>
     public SceneEvent<bool> TabletVisibilityChanged { get; } = new();
@@ -29,6 +33,9 @@ public abstract partial class FirstPersonPlayer
     [Command(Channel = Channel.Unreliable)] public partial void CmdSetLaserBeamActive(bool active);
     [Command] public partial void CmdToggleConfetti();
 
+    public void ToggleTablet() => AskOnce(ref _tabletAwaitedUntil, CmdToggleTablet);
+    public void ToggleLaserPointer() => AskOnce(ref _laserAwaitedUntil, CmdToggleLaserPointer);
+
     public override bool TryGetLaserAimRay(out Ray ray)
     {
         if (playerCamera == null) return base.TryGetLaserAimRay(out ray);
@@ -40,8 +47,15 @@ public abstract partial class FirstPersonPlayer
 
     protected void ReadToolKeys(bool alsoTablet)
     {
-        if (alsoTablet && Input.WentDown(Config.tabletKey)) CmdToggleTablet();
-        if (Input.WentDown(Config.laserPointerKey) && RoomPermissionHelper.LocalUserCanUseLaser()) CmdToggleLaserPointer();
+        if (alsoTablet && Input.WentDown(Config.tabletKey)) ToggleTablet();
+        if (Input.WentDown(Config.laserPointerKey) && RoomPermissionHelper.LocalUserCanUseLaser()) ToggleLaserPointer();
+    }
+
+    private static void AskOnce(ref double awaitedUntil, Action toggle)
+    {
+        if (Time.UnscaledNow < awaitedUntil) return;
+        awaitedUntil = Time.UnscaledNow + LongestAnswer;
+        toggle();
     }
 
     private static string InWords(bool visible) => visible ? "visible" : "hidden";
@@ -56,6 +70,7 @@ public abstract partial class FirstPersonPlayer
 
     private void OnTabletVisibilityChanged(bool before, bool visible)
     {
+        _tabletAwaitedUntil = 0;
         tablet?.ActiveSelf = visible;
         if (!IsLocalPlayer) return;
         if (visible) UpdateTabletTransform();
@@ -86,6 +101,7 @@ public abstract partial class FirstPersonPlayer
 
     private void OnLaserPointerVisibilityChanged(bool before, bool visible)
     {
+        _laserAwaitedUntil = 0;
         ApplyLaserPointerVisibility(visible);
         Log.Info($"[Laser Pointer] Laser pointer visibility changed to {InWords(visible)}");
         if (!IsLocalPlayer) return;

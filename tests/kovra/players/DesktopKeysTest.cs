@@ -33,6 +33,27 @@ public class DesktopKeysTest
         Assert.True(mina.HasCursor && !hint.Active);
     }
 
+    [Theory]
+    [InlineData(Key.T)]
+    [InlineData(Key.F1)]
+    public void Whoever_presses_again_before_a_slow_line_answers_gets_the_tool_and_does_not_lose_it_at_once(Key key)
+    {
+        using var room = new TestRoom();
+        var mina = room.EnterDesktop(admin: true);
+        mina.Link.Set(delaySeconds: 0.2);
+        for (var press = 0; press < 2; press++)
+        {
+            mina.Input.FeedKey(key, true);
+            room.Seconds(0.1f);
+            mina.Input.FeedKey(key, false);
+            room.Seconds(0.1f);
+        }
+        room.Seconds(1);
+        Assert.True(key == Key.T ? mina.Player.IsTabletVisible : mina.Player.IsLaserVisible);
+        mina.Tap(key);
+        Assert.False(mina.Player.IsTabletVisible || mina.Player.IsLaserVisible);
+    }
+
     [Fact]
     public void The_button_on_the_tablet_leaves_the_room_for_the_lobby()
     {

@@ -22,7 +22,7 @@ public sealed class Android_LaserUI : Behaviour
     {
         if (!RoomPermissionHelper.LocalUserCanUseLaser()) return;
         if (NetworkClient.LocalPlayer is not { } player) Log.Warning("Laser: local player not found");
-        else if (player.Find<Android_NetworkCharacterController>() is { } phone) phone.CmdToggleLaserPointer();
+        else if (player.Find<Android_NetworkCharacterController>() is { } phone) phone.ToggleLaserPointer();
         else if (player.SceneObject.FindInChildren<LaserPointerController>(alsoInactive: true) is { } laser)
         {
             laser.SetLaserModeEnabled(!laser.Enabled);

@@ -18,7 +18,7 @@ public sealed class DesktopHints : Behaviour
         _help = Find<Windows_InfoPanelToggle>();
         _player = SceneObject.FindInParents<Windows_NetworkCharacterController>();
         if (_help != null) helpButton?.Clicked.AddListener(_help.Toggle);
-        if (_player != null) tabletButton?.Clicked.AddListener(_player.CmdToggleTablet);
+        if (_player != null) tabletButton?.Clicked.AddListener(_player.ToggleTablet);
     }
 
     protected override void LateTick()

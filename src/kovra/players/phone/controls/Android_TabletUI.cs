@@ -73,7 +73,7 @@ public sealed class Android_TabletUI : Behaviour
 
     private void Toggle()
     {
-        if (localPlayerController.Exists()) localPlayerController.CmdToggleTablet();
+        if (localPlayerController.Exists()) localPlayerController.ToggleTablet();
         else Log.Warning("[Android_TabletUI] Cannot toggle tablet - local player not spawned yet.");
     }
 
