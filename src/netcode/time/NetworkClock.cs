@@ -18,6 +18,9 @@ public static class NetworkClock
 /// <summary>The network time of one world.</summary>
 internal sealed class SessionClock
 {
+    /// <summary>Seconds: more than the frames of both sides can make of an answer.</summary>
+    private const double SmallestStandstill = 0.1;
+
     private readonly World _world;
     private double _ahead;
     private bool _isSet;
@@ -60,7 +63,8 @@ internal sealed class SessionClock
         RoundTrip += (trip - RoundTrip) * (isFirst ? 1 : 0.1);
         // An answer that took long says little about the time.
         var error = serverTime + trip / 2 - Now;
-        if (isFirst) _ahead += error;
+        // But it is not off by more than half its way, unless a clock stood still meanwhile, as that of a computer that slept.
+        if (isFirst || Math.Abs(error) > trip / 2 + SmallestStandstill) _ahead += error;
         else if (trip < RoundTrip + Variance) _ahead += error * 0.1;
     }
 

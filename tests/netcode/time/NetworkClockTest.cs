@@ -18,4 +18,14 @@ public sealed class NetworkClockTest
         Assert.InRange(client.Do(() => NetworkClock.RoundTripVariance), 0.002f, 0.04f);
         Assert.InRange(client.Do(() => NetworkClient.BytesReceived) / (double)room.Server.Do(() => NetworkServer.BytesSent), 0.95, 1);
     }
+
+    [Fact]
+    public void A_client_that_slept_for_some_seconds_knows_the_time_again_at_once()
+    {
+        using var room = new TestPeers(clients: 1);
+        room.Seconds(3);
+        for (var frame = 0; frame < 200; frame++) room.Server.World.Step(0.02f);
+        room.Seconds(1);
+        Assert.Equal(room.Server.Do(() => NetworkClock.Now), room.Clients[0].Do(() => NetworkClock.Now), tolerance: 0.05);
+    }
 }
