@@ -28,7 +28,8 @@ sealed class Backlog(ReliableSender stream, Pace pace)
             _awaited = stream.Delivered + stream.Waiting;
             _awaitedSince = now;
         }
-        var overdue = now - _awaitedSince - pace.RoundTrip;
+        // A single loss costs a second round trip, and on a long way that is no backlog.
+        var overdue = now - _awaitedSince - 2 * pace.RoundTrip;
 
         // What arrived lately tells what a link can carry only while packets queue on it. Otherwise it just had little to do.
         var queued = pace.RoundTrip - pace.BaseRoundTrip > ShortestQueue

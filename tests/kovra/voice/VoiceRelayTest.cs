@@ -34,6 +34,21 @@ public sealed class VoiceRelayTest
     }
 
     [Fact]
+    public void On_a_long_line_that_loses_packets_somebody_is_heard_almost_without_gaps()
+    {
+        using var room = new TestRoom();
+        var (mina, jonas) = (room.EnterSpeaking(), room.Enter("Jonas"));
+        jonas.Link.Set(loss: 0.05, delaySeconds: 0.15);
+        _ = new Ears(room, jonas);
+        room.Seconds(10);
+        var voice = jonas.VoiceOf(mina);
+        var (packets, gaps) = (voice.PacketsReceived, voice.Underruns);
+        room.Seconds(30);
+        Assert.InRange(voice.PacketsReceived - packets, 1480, 1520);
+        Assert.InRange(voice.Underruns - gaps, 0, 8);
+    }
+
+    [Fact]
     public void A_flood_reaches_the_room_only_at_the_pace_of_a_microphone_and_wrong_sizes_not_at_all()
     {
         using var room = new TestRoom();
