@@ -90,6 +90,7 @@ public sealed class GizmoTest : IDisposable
 
     private void Drag(Vector2 from, Vector2 by, int frames)
     {
+        Input.FeedMouse(from, default);
         Input.FeedMouseButton(0, true);
         for (var i = 0; i <= frames; i++)
         {
