@@ -82,6 +82,24 @@ public sealed class TabletPlayersTest : IDisposable
     }
 
     [Fact]
+    public void Whoever_opens_the_slides_that_the_room_sees_goes_on_from_their_page()
+    {
+        _place.OpenSlides(_mina);
+        _mina.Press("Next");
+        _mina.Press("Next");
+        _mina.Press("Cast");
+        Room.Until(() => Room.Server.Pdf().currentPage == 2);
+        var sara = _place.Enter("Sara");
+        _mina.Leave();
+        _place.OpenSlides(sara);
+        Assert.True(sara.Reads("3 / 10"));
+        sara.Press("Cast");
+        sara.Press("Next");
+        Room.Seconds(0.5f);
+        Assert.Equal(3, Room.Server.Pdf().currentPage);
+    }
+
+    [Fact]
     public void A_guest_watches_alone_and_is_told_why()
     {
         var jonas = _place.Enter("Jonas", admin: false);

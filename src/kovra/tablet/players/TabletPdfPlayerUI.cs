@@ -172,7 +172,9 @@ public sealed class TabletPdfPlayerUI : Behaviour
         ReplacePicture(null);
         titleText?.Text = name ?? "";
         Log.Info("[TabletPdfPlayerUI] PDF initialized for tablet.");
-        ShowPage(0);
+        // Who lost the line in the middle of their slides would else lead the whole room back to the first.
+        var address = SharedAddress.ForOthers(currentUrl);
+        ShowPage(RoomTvCastHelper.GetPdfControllersForLocalPlayer().FirstOrDefault(tv => tv.Address == address)?.currentPage ?? 0);
     }
 
     private void ShowState()
