@@ -15,6 +15,7 @@ public class TextFieldTest
     [InlineData("one two", "Backspace LeftControl+Z LeftControl+Y", "one tw")]
     [InlineData("خانه", "Left Backspace", "خان")] // Persian runs to the left, and the caret is at the end already.
     [InlineData("خانه", "Right Backspace", "خاه")]
+    [InlineData("می\u200c", "Backspace", "می")] // The half space alone, not the letter before it as well.
     [InlineData("👩‍💻", "Backspace", "")]
     public void Keys_edit_the_text(string text, string keys, string expected)
     {

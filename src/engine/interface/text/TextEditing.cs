@@ -9,6 +9,7 @@ namespace Kovra.Engine;
 internal sealed class TextEditing
 {
     private const int MostSteps = 200;
+    private const char HalfSpace = '\u200c';
 
     private readonly List<State> _undo = [];
     private readonly List<State> _redo = [];
@@ -50,7 +51,7 @@ internal sealed class TextEditing
     /// <summary>Removes the selection, or a letter or word beside the caret.</summary>
     public void Delete(int way, bool word)
     {
-        if (!HasSelection) Anchor = Step(Caret, way, word);
+        if (!HasSelection) Anchor = way < 0 && !word && FollowsOwnStroke(Caret) ? Caret - 1 : Step(Caret, way, word);
         Insert("");
     }
 
@@ -105,9 +106,12 @@ internal sealed class TextEditing
         return place;
     }
 
+    // A half space or a vowel mark counts as part of the letter before it, but was typed after it and goes alone.
+    private bool FollowsOwnStroke(int place) => place > 0 && Text[place - 1] is HalfSpace or >= '\u064b' and <= '\u0655';
+
     // The half space of Persian joins two parts of one word.
     private bool IsOfWord(int place) =>
-        char.IsLetterOrDigit(Text, place) || char.IsSurrogate(Text[place]) || Text[place] is '_' or '\'' or '\u200c'
+        char.IsLetterOrDigit(Text, place) || char.IsSurrogate(Text[place]) || Text[place] is '_' or '\'' or HalfSpace
         || CharUnicodeInfo.GetUnicodeCategory(Text[place]) == UnicodeCategory.NonSpacingMark;
 
     private void Remember()
