@@ -16,6 +16,7 @@ internal static class HostChapter
         mina.Click("Tab_Admin");
         mina.Click("Button_Gather");
         mina.WaitUntil("Result", "Label", "Text", "Gather complete — teleported 1/1 player(s).");
+        tour.Show(jonas, "told", "Jonas reads why he is here", atOnce: true);
         tour.Show(mina, "gathered", "Mina has gathered Jonas");
         if (Distance() > 5) throw new LaunchException("Jonas was gathered, but is still far from Mina.");
         mina.Click("Button_Reset");

@@ -107,7 +107,7 @@ internal static class VoiceChapter
         mina.WaitForAvatar(speaker, DemoPerson.Sara.Avatar);
         sara.LookAt(speaker, own);
         mina.LookAt(own, speaker);
-        mina.WaitFor($"{own}/VoiceChat/VoiceIndicator/Speakers");
+        mina.WaitFor($"{own}/VoiceChat/VoiceIndicator/News/Speakers");
         tour.Show(mina, "sara-speaks", "Mina sees who speaks");
 
         sara.Click($"{speaker}/VoiceChat/VoiceIndicator/Own");
