@@ -3,7 +3,7 @@
 /// </summary>
 public sealed class VoiceJitterBuffer(NetworkVoiceChat settings)
 {
-    private const int FramesOfSlack = 10;
+    private const int FramesOfSlack = 10, FramesPerSecond = 50;
     private const float PauseRms = 0.004f;
 
     // Five seconds. A link that has just starved the buffer will do so again, and needs the delay that it has built up.
@@ -19,6 +19,9 @@ public sealed class VoiceJitterBuffer(NetworkVoiceChat settings)
     private int _fadeInRemaining, _fadeOutRemaining;
     private float _lastSample;
     private int _framesSinceUnderrun = FramesUntilTrusted;
+
+    /// <summary>In seconds. A lost packet comes so much later, and is a gap unless the buffer holds as much more.</summary>
+    public float RoundTrip { get; set; }
 
     public int Count => _ring.Count;
 
@@ -52,7 +55,8 @@ public sealed class VoiceJitterBuffer(NetworkVoiceChat settings)
             if (!_isPrimed) output.Clear();
             else
                 foreach (ref var sample in output[CopyUnfaded(output)..]) sample = NextSample();
-            if (_ring.Count > _targetSamples + FramesOfSlack * _frameSize) _ring.Skip(_frameSize / 16);
+            var most = _targetSamples + FramesOfSlack * _frameSize + (int)(RoundTrip * FramesPerSecond) * _frameSize;
+            if (_ring.Count > most) _ring.Skip(_frameSize / 16);
         }
     }
 

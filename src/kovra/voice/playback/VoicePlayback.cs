@@ -1,4 +1,5 @@
 using Kovra.Engine;
+using Kovra.Netcode;
 
 /// <summary>Plays one voice through the sound source of its object, all the time: silence while nothing is queued.</summary>
 public sealed class VoicePlayback : IDisposable
@@ -32,6 +33,7 @@ public sealed class VoicePlayback : IDisposable
     {
         var now = Time.UnscaledNow;
         if (isSpeaking) _lastSpoken = now;
+        Buffer.RoundTrip = NetworkClock.RoundTrip;
         _source.Priority = now - _lastSpoken < SecondsOfPriority ? SpeakingPriority : SilentPriority;
 
         // A source that is switched off is not read. What piles up meanwhile would be heard late ever after.
