@@ -29,10 +29,11 @@ public sealed class LocomotionTest : IDisposable
     }
 
     [Theory]
-    [InlineData("wall"), InlineData("provider"), InlineData("stick"), InlineData("ray")]
-    public void Nobody_teleports_onto_a_wall_or_when_it_is_switched_off_while_aiming(string what)
+    [InlineData("wall"), InlineData("hidden fence"), InlineData("provider"), InlineData("stick"), InlineData("ray")]
+    public void Nobody_teleports_onto_a_wall_nor_through_one_nor_when_it_is_switched_off_while_aiming(string what)
     {
         Floor().SceneObject.Add<TeleportArea>();
+        if (what == "hidden fence") Box(new Vector3(0, 1, 2), new Vector3(4, 4, 0.2f)).SceneObject.Layer = Layers.IgnoredByRays;
         if (what == "wall") Box(new Vector3(0, 1, 2), new Vector3(4, 4, 0.2f)).SceneObject.Add<TeleportArea>();
         _user.Right.MoveTo(0, 1, 0).PointAt(new Vector3(0, 1, 5)).Stick(0, 1);
         _user.Teleports.Enabled = what != "provider";

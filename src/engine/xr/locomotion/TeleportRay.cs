@@ -12,7 +12,12 @@ public sealed class TeleportRay : RayInteractor
     /// <summary>How far the arc has sunk at its full length, by that length.</summary>
     private const float Sag = 0.35f;
 
-    public TeleportRay() => (Layers, WorksInterface) = (InteractionLayers.MaskOf(InteractionLayers.Teleport), false);
+    public TeleportRay()
+    {
+        (Layers, WorksInterface) = (InteractionLayers.MaskOf(InteractionLayers.Teleport), false);
+        // Also what other rays ignore: a fence that is not shown would else keep in only those who walk.
+        RaycastMask = Engine.Layers.All;
+    }
 
     [NotInScenes] public bool IsAiming { get; private set; }
 
