@@ -91,6 +91,21 @@ public class PlaygroundTest
         }
     }
 
+    [Fact]
+    public void A_headset_gets_onto_the_waiting_lift_by_pointing_at_its_floor()
+    {
+        using var room = new TestRoom(room: "Playground");
+        var sara = room.EnterHeadset();
+        var lift = sara.Do(() => Search.All<PongPong>()).Single(platform => platform.Transform.Parent!.Name == "Lift").Transform;
+        sara.Put(lift.Position with { Y = 0.05f } - Vector3.UnitZ * 3);
+        room.Until(() => lift.Position.Y > 2);
+        room.Until(() => lift.Position.Y < 0.01f);
+        // As far above it as the arc sinks on the way.
+        sara.PointAt(lift.Position + Vector3.UnitY * 0.45f);
+        sara.PushStick(Vector2.UnitY);
+        room.Until(() => sara.Position.Y > 3, mostSeconds: 10);
+    }
+
     [Theory]
     [InlineData(DeviceKind.Desktop)]
     [InlineData(DeviceKind.Phone)]

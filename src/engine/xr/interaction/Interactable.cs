@@ -31,6 +31,9 @@ public class Interactable : InteractionPart
     [NotInScenes] public bool IsSelected => _selectors.Count > 0;
     [NotInScenes] public bool IsHovered => _hoverers.Count > 0;
 
+    /// <summary>Whether a hand or a ray that meets this collider of it has found the thing.</summary>
+    internal virtual bool IsFoundBy(Collider part) => true;
+
     protected virtual void OnSelectEntered(InteractionEvent happened) { }
     protected virtual void OnSelectExited(InteractionEvent happened) { }
 

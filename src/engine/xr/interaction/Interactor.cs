@@ -26,7 +26,8 @@ public abstract class Interactor : InteractionPart
     private protected abstract Interactable? FindTarget();
 
     /// <summary>The thing that a collider belongs to, if this interactor may work it.</summary>
-    private protected Interactable? OwnerOf(Collider collider) => Allowed(collider.SceneObject.FindInParents<Interactable>());
+    private protected Interactable? OwnerOf(Collider collider) =>
+        Allowed(collider.SceneObject.FindInParents<Interactable>()) is { } thing && thing.IsFoundBy(collider) ? thing : null;
 
     private protected Interactable? Allowed(Interactable? thing) => thing.Exists() && FindManager().Allows(this, thing) ? thing : null;
 

@@ -27,6 +27,9 @@ public sealed class TeleportArea : TeleportTarget
     /// <summary>Degrees; what is steeper is a wall.</summary>
     public float SlopeLimit { get; set; } = 45;
 
+    /// <summary>A zone below its object, such as the one that notices a lift's riders, is no floor and hides none.</summary>
+    internal override bool IsFoundBy(Collider part) => !part.IsTrigger || part.SceneObject == SceneObject;
+
     internal override (Vector3, float?)? DestinationOf(RayHit hit) =>
         Vectors.Angle(hit.Normal, Vector3.UnitY) <= SlopeLimit ? (hit.Point, null) : null;
 }
