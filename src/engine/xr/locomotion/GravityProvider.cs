@@ -17,6 +17,8 @@ public sealed class GravityProvider : LocomotionProvider
         if (!UsesGravity || area.Find<CharacterController>() is not { IsActive: true })
         {
             _fallSpeed = 0;
+            // The body goes along with the head all the same, or nobody would notice who steps off what carries them.
+            if (!UsesGravity) area.Walk(default);
             return;
         }
         var wasFalling = _fallSpeed > 0;

@@ -85,6 +85,24 @@ public class MovingPlatformTest
     }
 
     [Fact]
+    public void Whoever_has_left_a_lift_with_real_steps_is_not_taken_down_again()
+    {
+        using var room = new TestRoom(() =>
+        {
+            Fair.AddPlatform("Lift", Place, Up);
+            Fair.AddBox("Landing", Place + Up + Vector3.UnitZ * 3.05f, new Vector3(3, 0.2f, 3));
+        });
+        var sara = room.EnterHeadset();
+        sara.Put(Place + new Vector3(0, 0.6f, 0.8f));
+        var lift = sara.Find<MovingPlatform>().Transform;
+        room.Until(() => lift.Position.Y > Place.Y + Up.Y - 0.01f);
+        sara.MoveHead(sara.Eyes.Position + Vector3.UnitZ * 1.5f);
+        var place = sara.Rig.Feet;
+        room.Until(() => lift.Position.Y < Place.Y + 1);
+        Near.Equal(place, sara.Rig.Feet);
+    }
+
+    [Fact]
     public void Loose_things_on_a_lift_come_down_with_it()
     {
         using var room = new TestRoom(() => Fair.AddPlatform("Lift", Place, Up));
