@@ -64,6 +64,8 @@ public sealed partial class Headset_NetworkPlayerRig : NetworkBasePlayer, IHeads
     public override SceneObject? AvatarRoot => Avatar;
     public override bool AllowsPlatformMotor => base.AllowsPlatformMotor && _roomAllowsWalk;
 
+    private bool IsRiding => IsRidingMovingPlatform || Find<CharacterPlatformMotor>() is { IsRidingRideableSurface: true };
+
     Transform? IHeadsetBody.CameraAnchor => localPlayer?.cameraAnchor;
     Transform? IHeadsetBody.Head => head;
     Transform IHeadsetBody.RigRoot => PlayerRig ?? Transform;
@@ -285,6 +287,10 @@ public sealed partial class Headset_NetworkPlayerRig : NetworkBasePlayer, IHeads
         UnbindTeleports();
         _tablet?.Unbind();
         if (localPlayer is { IsSeated: true }) MoveOffSeat(null);
+        if (!IsRiding || ArrivalView.FindEntrance() is not { } entrance) return;
+        // Nothing carries the wearer any more, and from a wheel they would fall. They will come back at the entrance anyway.
+        LeaveRides();
+        localPlayer?.StandAt(entrance.Position, entrance.Angles.Y);
     }
 
     private void OnAvatarWorn(Animator? hands)

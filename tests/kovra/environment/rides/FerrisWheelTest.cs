@@ -132,6 +132,20 @@ public class FerrisWheelTest
     }
 
     [Fact]
+    public void The_wearer_of_a_headset_who_loses_the_line_high_up_waits_at_the_entrance_and_does_not_fall()
+    {
+        using var room = new TestRoom(Fair.AddWheel);
+        var sara = room.EnterHeadset();
+        sara.Board(3);
+        var rig = sara.Rig;
+        room.Until(() => rig.Feet.Y > 8);
+        sara.Link.Set(loss: 1);
+        room.Until(() => !sara.IsIn);
+        room.Frames();
+        Near.Equal(default, rig.Feet, 0.1f);
+    }
+
+    [Fact]
     public void Who_comes_back_from_another_realm_finds_the_rider_in_the_wagon()
     {
         using var room = new TestRoom(() =>
