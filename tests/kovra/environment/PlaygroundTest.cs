@@ -128,6 +128,19 @@ public class PlaygroundTest
             mina.Do(() => Search.All<PongPong>()).Single(platform => platform.Transform.Parent!.Name == ride).Transform;
     }
 
+    /// <summary>So says the sign beside it.</summary>
+    [Theory]
+    [InlineData(DeviceKind.Desktop)]
+    [InlineData(DeviceKind.Phone)]
+    [InlineData(DeviceKind.Headset)]
+    public void Whoever_goes_into_the_portal_comes_out_at_the_old_engine(DeviceKind device)
+    {
+        using var room = new TestRoom(room: "Playground");
+        var mina = room.Enter("Mina", device);
+        mina.Put(mina.Find<PortalTeleport>("Near portal").Transform.Position + Vector3.UnitY * 0.05f);
+        Assert.InRange(Vector3.Distance(mina.Find<EdgeWornRustSetup>().Transform.Position, mina.Position), 0, 6);
+    }
+
     [Fact]
     public void The_slide_leads_down_to_the_lawn()
     {
