@@ -195,6 +195,8 @@ public sealed class ScriptNetworkTest : IDisposable
             room.Seconds(0.5f);
             Assert.All(all, ear => Assert.Equal(people - 1, HeardBy(ear).Count()));
         }
+        all = [.. all, room.Enter("Late")];
+        Assert.All(all, ear => Assert.Equal(people, HeardBy(ear).Count()));
 
         IEnumerable<Person> HeardBy(Person ear) =>
             all.Where(mouth => mouth.SeenBy(ear) is var speaker && ear.Do(() => VoiceAudibility.CanHear(speaker.networkVoiceChat)));
