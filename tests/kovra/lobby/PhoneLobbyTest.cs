@@ -97,6 +97,20 @@ public sealed class PhoneLobbyTest(DemoServices services) : IClassFixture<DemoSe
     }
 
     [Fact]
+    public void The_overlay_stays_on_top_of_the_keyboard_when_the_phone_is_turned()
+    {
+        using var lobby = Open();
+        Tap(lobby, lobby.Find<TextField>("Login_Identifier"));
+        var bar = (RectTransform)lobby["TextOverlay/Bar"].Transform;
+        foreach (var (width, height) in ((int, int)[])[(840, 400), (400, 840)])
+        {
+            lobby.Input.FeedWindowSize(new Vector2(width, height));
+            lobby.Frames(30);
+            Assert.Equal(lobby.Input.OnScreenKeyboard.Height, bar.AnchoredPosition.Y);
+        }
+    }
+
+    [Fact]
     public void Without_an_overlay_a_field_is_written_in_directly()
     {
         using var lobby = Open();

@@ -23,6 +23,7 @@ public sealed class KeyboardHeightController : Behaviour
     private readonly Listening _overlay = new();
     private Vector2 originalPosition;
     private bool isKeyboardVisible;
+    private int _followedHeight;
     private TextField? currentTargetField;
     private Routine? _poll;
 
@@ -86,15 +87,20 @@ public sealed class KeyboardHeightController : Behaviour
             var height = Input.State.OnScreenKeyboard.Height;
             stableCount = height == lastHeight ? stableCount + 1 : 0;
             lastHeight = height;
-            if (stableCount >= StablePolls && isKeyboardVisible != height > 0) FollowKeyboard(height);
+            // Also while it stays: turned sideways or upright, the phone gets a keyboard of another height.
+            if (stableCount >= StablePolls && height != _followedHeight) FollowKeyboard(height);
             yield return Wait.RealSeconds(PollInterval);
         }
     }
 
     private void FollowKeyboard(int height)
     {
-        isKeyboardVisible = height > 0;
-        animator?.SetTrigger(isKeyboardVisible ? "Show" : "Hide");
+        _followedHeight = height;
+        if (isKeyboardVisible != height > 0)
+        {
+            isKeyboardVisible = height > 0;
+            animator?.SetTrigger(isKeyboardVisible ? "Show" : "Hide");
+        }
         if (targetRectTransform is not { } target) return;
         var lifted = originalPosition with { Y = height / CanvasScaleFactor + offsetAboveKeyboard };
         target.AnchoredPosition = isKeyboardVisible ? lifted : originalPosition;
