@@ -12,14 +12,17 @@ public sealed partial class Android_NetworkCharacterController : FirstPersonPlay
     private const float SettlingSpeed = 2;
     private const double Never = -999;
 
-    /// <summary>So many turn the look by <see cref="cameraSensitivity"/> degrees, however many frames the finger takes.</summary>
-    private const float PixelsOfSensitivity = 60;
+    /// <summary>
+    /// So many turn the look by <see cref="cameraSensitivity"/> degrees, however many frames the finger takes. They are those of a
+    /// screen with a shorter side of <see cref="UsualScreen"/>: a finer one has more of them under the same thumb.
+    /// </summary>
+    private const float PixelsOfSensitivity = 60, UsualScreen = 400;
 
     /// <summary>Seconds that a jump waits for the ground, and that it is still allowed after the ground was left.</summary>
     public float jumpBufferTime = 0.18f;
     public float coyoteTime = 0.1f;
 
-    /// <summary>Degrees for every sixty pixels that a finger goes.</summary>
+    /// <summary>Degrees for every sixty pixels that a finger goes on a screen that is 400 pixels high.</summary>
     public float cameraSensitivity = 2;
     public float minVerticalAngle = -45;
     public float maxVerticalAngle = 45;
@@ -98,7 +101,7 @@ public sealed partial class Android_NetworkCharacterController : FirstPersonPlay
     private void LookWithFingers()
     {
         if (!canRotateCamera || CameraHolder == null) return;
-        var degreesPerPixel = cameraSensitivity / PixelsOfSensitivity;
+        var degreesPerPixel = cameraSensitivity / PixelsOfSensitivity * UsualScreen / Math.Min(Screen.Current.Width, Screen.Current.Height);
         var touches = Input.Touches;
         for (var i = 0; i < touches.Count; i++)
         {
