@@ -10,10 +10,12 @@ public sealed class HeadsetKeyboard : Behaviour, ILeavesFocus
     private static readonly string[] Small = ["1234567890", "qwertyuiop", "asdfghjkl@", "zxcvbnm-_."];
     private static readonly string[] Capital = ["1234567890", "QWERTYUIOP", "ASDFGHJKL@", "ZXCVBNM-_."];
     private static readonly string[] Signs = ["1234567890", "!#$%^&*()~", "+=/\\|<>[]`", ",;:'\"?{}-."];
-    private static readonly string[] Persian = ["1234567890", "ضصثقفغعهخحجچ", "شسیبلاتنمکگ", "ظطزژرذدپوآ."];
+    private static readonly string[] Persian = ["۱۲۳۴۵۶۷۸۹۰،؟", "ضصثقفغعهخحجچ", "شسیبلاتنمکگئ", "ظطزژرذدپوآ:."];
 
     private readonly Dictionary<string[], SceneObject> _pages = [];
-    private string[] _layout = Small;
+
+    /// <summary>Chosen for each kind of text: after a Persian name, a password still begins with Latin letters.</summary>
+    private readonly Dictionary<TextEntryKind, string[]> _layouts = [];
 
     /// <summary>Narrow gaps and small letters, for the foot of a simulated phone.</summary>
     internal bool IsCompact { get; set; }
@@ -21,11 +23,14 @@ public sealed class HeadsetKeyboard : Behaviour, ILeavesFocus
     private float Gap => IsCompact ? Theme.Step / 2 : Theme.Step;
     private InputState Input => SceneObject.World.Input;
 
+    // The word on the space bar tells in which letters the user reads, and so most likely writes.
+    private static bool IsReaderPersian => ReadingDirection.Of(EngineTexts.Current.Of("Space")) == Reading.RightToLeft;
+
     protected override void LateTick()
     {
-        var isWanted = Input.TextEntry != null;
-        if (isWanted && !_pages.ContainsKey(_layout)) _pages[_layout] = MakePage(_layout);
-        Show(isWanted ? _layout : null);
+        var layout = Input.TextEntry is { Kind: var kind } ? LayoutFor(kind) : null;
+        if (layout != null && !_pages.ContainsKey(layout)) _pages[layout] = MakePage(layout);
+        Show(layout);
     }
 
     protected override void OnEnabled() => EngineTexts.Current.Changed.AddListener(RemovePages);
@@ -41,6 +46,12 @@ public sealed class HeadsetKeyboard : Behaviour, ILeavesFocus
     {
         foreach (var page in _pages.Values) page.Destroy();
         _pages.Clear();
+    }
+
+    private string[] LayoutFor(TextEntryKind kind)
+    {
+        if (!_layouts.ContainsKey(kind)) _layouts[kind] = kind == TextEntryKind.Text && IsReaderPersian ? Persian : Small;
+        return _layouts[kind];
     }
 
     private void Show(string[]? shown)
@@ -61,10 +72,11 @@ public sealed class HeadsetKeyboard : Behaviour, ILeavesFocus
         foreach (var signs in layout)
         {
             var row = MakeRow(page);
-            foreach (var sign in signs.Select(char.ToString)) MakeKey(row, sign, 1, () => Input.FeedText(sign));
+            foreach (var sign in signs) MakeKey(row, $"{sign}", 1, () => Input.FeedText($"{sign}"));
         }
         var last = MakeRow(page);
-        MakeKey(last, layout == Capital ? "abc" : "ABC", 1, () => Switch(Capital));
+        if (layout == Persian) MakeKey(last, "نیم\u200cفاصله", 1.5f, () => Input.FeedText("\u200c"));
+        else MakeKey(last, layout == Capital ? "abc" : "ABC", 1, () => Switch(Capital));
         MakeKey(last, layout == Signs ? "abc" : "#+=", 1, () => Switch(Signs));
         MakeKey(last, layout == Persian ? "abc" : "فا", 1, () => Switch(Persian));
         MakeWordKey(last, "Space", IsCompact ? 1.5f : 3, () => Input.FeedText(" "));
@@ -90,14 +102,19 @@ public sealed class HeadsetKeyboard : Behaviour, ILeavesFocus
 
     private Button MakeKey(SceneObject row, string text, float width, Action press)
     {
-        var key = new SceneObject($"Key {text}", row.Transform)
+        // Digits are named alike on all pages, so that whoever steers the program can type a number on each.
+        var name = text is [var sign] && char.IsDigit(sign) ? $"{char.GetNumericValue(sign)}" : text;
+        var key = new SceneObject($"Key {name}", row.Transform)
             .Add<Button>(button => (button.Text, button.TextSize) = (text, IsCompact ? Theme.SmallText : Theme.LargeText));
         key.SceneObject.Add<LayoutSize>(size => (size.Width, size.Grow) = (0, width));
         key.Clicked.AddListener(press);
         return key;
     }
 
-    private void Switch(string[] layout) => _layout = _layout == layout ? Small : layout;
+    private void Switch(string[] layout)
+    {
+        if (Input.TextEntry is { Kind: var kind }) _layouts[kind] = LayoutFor(kind) == layout ? Small : layout;
+    }
 
     private void Tap(Key key)
     {
