@@ -26,6 +26,8 @@ public abstract partial class FirstPersonPlayer
     public bool IsTabletVisible => isTabletVisible;
     public bool IsLaserVisible => isLaserVisible;
 
+    protected virtual float DistanceOfTablet => tabletDistance;
+
     private LaserPointerController? Laser => _laser ??= SceneObject.FindInChildren<LaserPointerController>(alsoInactive: true);
 
     [Command] public partial void CmdToggleTablet();
@@ -83,7 +85,7 @@ public abstract partial class FirstPersonPlayer
     {
         if (tablet == null || playerCamera == null) return;
         var eyes = playerCamera.Transform;
-        var way = eyes.ToWorldDirection(tabletOffset with { Z = tabletDistance });
+        var way = eyes.ToWorldDirection(tabletOffset with { Z = DistanceOfTablet });
         var facing = Rotation.Looking(way.LengthSquared() < 0.0001f ? eyes.Forward : way);
         tablet.Transform.SetPose(eyes.Position + way, facing * Rotation.FromAngles(0, -90, 0));
     }

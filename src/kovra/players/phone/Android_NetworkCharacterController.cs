@@ -42,6 +42,20 @@ public sealed partial class Android_NetworkCharacterController : FirstPersonPlay
     }
 
     protected override (float Lowest, float Highest) PitchLimits => (minVerticalAngle, maxVerticalAngle);
+
+    /// <summary>Farther away on a screen that is less wide: the buttons at its sides would cover the tablet's, and the way out.</summary>
+    protected override float DistanceOfTablet
+    {
+        get
+        {
+            // The controls are laid out for 640 x 400, and 140 at each side are theirs. On 840 x 400 the tablet just fits between them.
+            const float UsualRoom = (840 - 2 * 140) / 400f;
+            var (width, height) = ((float)Screen.Current.Width, (float)Screen.Current.Height);
+            var room = (width - 2 * 140 * Math.Min(width / 640, height / 400)) / height;
+            return tabletDistance * Math.Max(1, UsualRoom / room);
+        }
+    }
+
     protected override string LogPrefix => "[Android_CharacterController]";
 
     /// <summary>The block that holds a stick on its canvas; without a canvas the stick itself.</summary>

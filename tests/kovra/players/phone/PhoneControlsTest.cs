@@ -121,4 +121,19 @@ public class PhoneControlsTest
         var leave = mina.Find<Button>("Button_Leave");
         Assert.True(EventSystem.Current!.ObjectAt(leave.Rect.ScreenPoint!.Value)!.Transform.IsBelow(mina.Player.Transform));
     }
+
+    [Theory]
+    [InlineData(640, 360)]
+    [InlineData(1024, 768)]
+    public void No_button_of_the_phone_covers_the_tablet_on_a_less_wide_screen(int width, int height)
+    {
+        using var room = new TestRoom();
+        var (mina, thumbs) = room.EnterPhone();
+        thumbs.Tap("Tablet_Button");
+        mina.Input.FeedWindowSize(new Vector2(width, height));
+        thumbs.Swipe(new Vector2(width / 2f, 1), default);   // Nothing is drawn here: a touch makes the controls fit the screen.
+        var (leave, talk) = (mina.Find<Button>("Button_Leave"), mina.Find<Button>("Talk_Button"));
+        var tablet = mina.Do(() => ThumbRule.AreaOnScreen((RectTransform)leave.Transform.Parent!.Parent!));
+        Assert.InRange(tablet.XMax, width / 2f, mina.Do(() => ThumbRule.AreaOnScreen(talk.Rect)).X);
+    }
 }
