@@ -33,6 +33,9 @@ public abstract partial class NetworkBasePlayer
     [NotInScenes] public bool IsRidingMovingPlatform { get; private set; }
     public bool IsOnMovingPlatform => activeMovingPlatform != null;
 
+    /// <summary>By a platform, a wheel's wagon or anything else that rides.</summary>
+    public bool IsCarried => IsOnMovingPlatform || Find<CharacterPlatformMotor>() is { IsRidingRideableSurface: true };
+
     public virtual bool AllowsPlatformMotor => IsLocalPlayer && networkSit == null;
 
     [Command(Channel = Channel.Unreliable)] public partial void CmdSetLocomotionSpeed(float speed);

@@ -15,9 +15,8 @@ internal static class ReturnToPlace
     {
         // Who leaves, or rejoins to get out of a corner, has stopped the client instead.
         var hasLostServer = NetworkClient.Started && !NetworkClient.Active;
-        // By then, what carries them is somewhere else.
-        var isCarried = player.IsOnMovingPlatform || player.Find<CharacterPlatformMotor>() is { IsRidingRideableSurface: true };
-        Kept = hasLostServer && !isCarried ? Place.Of(player) : null;
+        // By the time of the return, what carries them is somewhere else.
+        Kept = hasLostServer && !player.IsCarried ? Place.Of(player) : null;
     }
 
     /// <summary>When the server has given this client its next player.</summary>

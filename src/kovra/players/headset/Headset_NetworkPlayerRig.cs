@@ -64,8 +64,6 @@ public sealed partial class Headset_NetworkPlayerRig : NetworkBasePlayer, IHeads
     public override SceneObject? AvatarRoot => Avatar;
     public override bool AllowsPlatformMotor => base.AllowsPlatformMotor && _roomAllowsWalk;
 
-    private bool IsRiding => IsRidingMovingPlatform || Find<CharacterPlatformMotor>() is { IsRidingRideableSurface: true };
-
     Transform? IHeadsetBody.CameraAnchor => localPlayer?.cameraAnchor;
     Transform? IHeadsetBody.Head => head;
     Transform IHeadsetBody.RigRoot => PlayerRig ?? Transform;
@@ -287,7 +285,7 @@ public sealed partial class Headset_NetworkPlayerRig : NetworkBasePlayer, IHeads
         UnbindTeleports();
         _tablet?.Unbind();
         if (localPlayer is { IsSeated: true }) MoveOffSeat(null);
-        if (!IsRiding || ArrivalView.FindEntrance() is not { } entrance) return;
+        if (!IsCarried || ArrivalView.FindEntrance() is not { } entrance) return;
         // Nothing carries the wearer any more, and from a wheel they would fall. They will come back at the entrance anyway.
         LeaveRides();
         localPlayer?.StandAt(entrance.Position, entrance.Angles.Y);

@@ -143,6 +143,10 @@ public class FerrisWheelTest
         room.Until(() => !sara.IsIn);
         room.Frames();
         Near.Equal(default, rig.Feet, 0.1f);
+        sara.Link.Set();
+        room.Await(() => sara.IsIn);
+        room.Seconds(1);
+        Near.Equal(default, sara.Rig.Feet, 0.1f);
     }
 
     [Fact]
