@@ -10,6 +10,9 @@ public sealed class HttpTransfer
     private const int MostRedirects = 10;
     private const int LongestErrorPage = 1 << 20;
 
+    // The system still holds megabytes of what has left, for which a slow line takes minutes, and then the service has to keep it.
+    private const int SilencesAfterSending = 5;
+
     // All that another host needs to know. Every other header may hold a token or key.
     private static readonly string[] HeadersForAnyone = ["Accept", "Accept-Language", "Range"];
 
@@ -51,7 +54,8 @@ public sealed class HttpTransfer
         using var any = CancellationTokenSource.CreateLinkedTokenSource(limit.Token, _cancel.Token, cancellation);
         try
         {
-            using var response = await Follow(_request, any.Token, onSent: () => NoteLife(limit)).ConfigureAwait(false);
+            Action<bool> onSent = isLast => NoteLife(limit, isLast ? SilencesAfterSending : 1);
+            using var response = await Follow(_request, any.Token, onSent).ConfigureAwait(false);
             return await Receive(response, limit, any.Token).ConfigureAwait(false);
         }
         catch (OperationCanceledException failure)
@@ -67,14 +71,14 @@ public sealed class HttpTransfer
         }
     }
 
-    private void NoteLife(CancellationTokenSource limit)
+    private void NoteLife(CancellationTokenSource limit, int silences = 1)
     {
-        if (_request.TimeLimit == null) limit.CancelAfter(_request.LongestSilence);
+        if (_request.TimeLimit == null) limit.CancelAfter(_request.LongestSilence * silences);
     }
 
     /// <summary>Follows redirects as far as the rules allow, and comes back once the headers of the answer are there.</summary>
-    /// <param name="onSent">Told of each piece of the body that has left.</param>
-    internal static async Task<HttpResponseMessage> Follow(HttpRequest request, CancellationToken cancellation, Action? onSent = null)
+    /// <param name="onSent">Told of each piece of the body that has left, and whether it was the last.</param>
+    internal static async Task<HttpResponseMessage> Follow(HttpRequest request, CancellationToken cancellation, Action<bool>? onSent = null)
     {
         if (!Uri.TryCreate(request.Address, UriKind.Absolute, out var address))
             throw new HttpRequestException($"\"{request.Address}\" is no web address.");

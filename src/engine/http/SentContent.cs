@@ -3,7 +3,8 @@ using System.Net;
 namespace Kovra.Engine;
 
 /// <summary>What a request carries. It leaves in pieces, so that a slow line can be told from one that takes nothing any more.</summary>
-internal sealed class SentContent(byte[] bytes, Action? onSent) : HttpContent
+/// <param name="onSent">Told of each piece that has left, and whether it was the last.</param>
+internal sealed class SentContent(byte[] bytes, Action<bool>? onSent) : HttpContent
 {
     private const int PieceBytes = 64 << 10;
 
@@ -15,7 +16,7 @@ internal sealed class SentContent(byte[] bytes, Action? onSent) : HttpContent
         for (var start = 0; start < bytes.Length; start += PieceBytes)
         {
             await stream.WriteAsync(bytes.AsMemory(start, Math.Min(PieceBytes, bytes.Length - start)), cancellation).ConfigureAwait(false);
-            onSent?.Invoke();
+            onSent?.Invoke(start + PieceBytes >= bytes.Length);
         }
     }
 
