@@ -11,8 +11,8 @@ try
 {
     var launcher = settings.EndWithInput || settings.AsksForPorts ? new Launcher() : null;
     await using var service = await Service.Start(settings, new RoomPorts(settings, settings.AsksForPorts ? launcher : null));
-    Console.Error.WriteLine(Demo.Accounts);
-    if (settings.Host != null) Console.Error.WriteLine(Demo.Warning);
+    if (settings.HasDemoPeople) Console.Error.WriteLine(Demo.Accounts);
+    if (settings is { HasDemoPeople: true, Host: not null }) Console.Error.WriteLine(Demo.Warning);
     Console.WriteLine($"ready {service.Address}");
     _ = launcher?.Gone.ContinueWith(_ => service.End());
     await service.Ended;

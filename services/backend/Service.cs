@@ -16,7 +16,9 @@ public sealed class Service : IAsyncDisposable
     private Service(Settings settings, RoomPorts ports)
     {
         MakePrivateFolder(settings.DataFolder);
-        _database = new Database(Path.Combine(settings.DataFolder, Schema.FileName), Demo.Fill);
+        _database = settings.HasDemoPeople
+            ? new Database(Path.Combine(settings.DataFolder, Schema.DemoFile), Demo.Fill)
+            : new Database(Path.Combine(settings.DataFolder, Schema.FileWithoutDemo), static _ => { });
         _links = new Links(settings.ContentAddress);
         _web = MakeListener(settings);
 
@@ -25,7 +27,8 @@ public sealed class Service : IAsyncDisposable
         var spaces = new Spaces(_database);
         var files = new UserFiles(_database, _links, Path.Combine(settings.DataFolder, "files"));
         var persons = new PersonAnswers(_links);
-        var rooms = new RoomAnswers(_links, people, spaces, persons, ports, settings);
+        var rooms = new RoomAnswers(_links, people, spaces, ports, settings);
+        var guesses = new Guesses();
         var log = new RequestLog();
         var troubles = new Troubles();
 
@@ -45,10 +48,11 @@ public sealed class Service : IAsyncDisposable
 
         var open = _web.MapGroup("/api/v1");
         var members = _web.MapGroup("/api/v1").WithMetadata(new ForMembers());
-        new AccountEndpoints(people, signIns, persons, files, _web.Logger).Map(open, members);
+        new AccountEndpoints(people, signIns, persons, files, guesses, isOpenToOthers: settings.Host != null, _web.Logger)
+            .Map(open, members);
         new AvatarEndpoints(people, persons).Map(members);
         new SpaceEndpoints(spaces, rooms).Map(members);
-        new MeetingEndpoints(new Meetings(_database), spaces, people, rooms).Map(members);
+        new MeetingEndpoints(new Meetings(_database), spaces, people, rooms, guesses).Map(members);
         new FileEndpoints(files, _links).Map(members);
         new ProgramEndpoints(settings.Package, _links, _web.Logger).Map(open, members);
         new MediaEndpoints(files, settings.Package).Map(_web);

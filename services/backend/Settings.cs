@@ -9,7 +9,8 @@ public sealed record Settings
 {
     public const string Usage = """
         Usage: Kovra.Backend [--port NUMBER] [--data FOLDER] [--content ADDRESS] [--room NAME=PORT]... [--try NAME]
-                             [--certificate FILE] [--host NAME] [--offer VERSION] [--signer NAME] [--end-with-input] [--ask-for-ports]
+                             [--certificate FILE] [--host NAME] [--demo] [--offer VERSION] [--signer NAME]
+                             [--end-with-input] [--ask-for-ports]
           --port            where it listens on this machine; 0 takes a free port. Without it, 8000.
           --data            where it keeps its database and what people upload. Without it, a folder of the user's own.
           --content         the service that people, rooms and sample files are loaded from. Without it, http://127.0.0.1:8100.
@@ -17,6 +18,7 @@ public sealed record Settings
           --try             a room that is being made; it takes the place of the Atrium.
           --certificate     a PKCS#12 file without a password; speaks https with it in place of http.
           --host            the name or address by which other machines reach this one, room servers included; without it, they cannot.
+          --demo            keeps the demo people also with --host: whoever knows their password gets in.
           --offer           the version that phones and headsets are told to update to. Without it, the one that they have.
           --signer          who has signed that package. With any other than kovra-demo they refuse it.
           --end-with-input  ends when its standard input does, so that it never outlives whoever started it.
@@ -31,6 +33,11 @@ public sealed record Settings
     public Package Package { get; init; } = Package.Usual;
     public string? CertificateFile { get; init; }
     public string? Host { get; init; }
+
+    /// <summary>Everybody knows their password, so they are not for a machine that others reach.</summary>
+    public bool HasDemoPeople => Host == null || KeepsDemoPeople;
+
+    public bool KeepsDemoPeople { get; init; }
     public bool EndWithInput { get; init; }
     public bool AsksForPorts { get; init; }
     public ImmutableDictionary<string, ushort> RoomPorts { get; init; } = [];
@@ -45,9 +52,16 @@ public sealed record Settings
         var rest = new Queue<string>(arguments);
         while (rest.TryDequeue(out var name))
         {
-            if (name is "--end-with-input" or "--ask-for-ports")
+            var marked = name switch
             {
-                settings = name == "--end-with-input" ? settings with { EndWithInput = true } : settings with { AsksForPorts = true };
+                "--end-with-input" => settings with { EndWithInput = true },
+                "--ask-for-ports" => settings with { AsksForPorts = true },
+                "--demo" => settings with { KeepsDemoPeople = true },
+                _ => null,
+            };
+            if (marked != null)
+            {
+                settings = marked;
                 continue;
             }
             rest.TryDequeue(out var value);

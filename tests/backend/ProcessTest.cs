@@ -37,7 +37,7 @@ public sealed class ProcessTest
         {
             File.WriteAllBytes(file, certificate.Export(X509ContentType.Pkcs12));
             using var closed = new LocalBackend();
-            using var open = new LocalBackend(null, "--certificate", file, "--host", "localhost");
+            using var open = new LocalBackend(null, "--certificate", file, "--host", "localhost", "--demo");
             Assert.Equal((false, true), (IsOpenToOthers(closed), IsOpenToOthers(open)));
             Assert.True(SpinWait.SpinUntil(() => open.LogText.Contains("WARNING"), 10_000));
             Assert.DoesNotContain("WARNING", closed.LogText);
@@ -51,6 +51,43 @@ public sealed class ProcessTest
             Assert.Equal(HttpStatusCode.NotFound, client.GetAsync($"{open.Address}/control/requests").Result.StatusCode);
         }
         finally { File.Delete(file); }
+    }
+
+    [Fact]
+    public void A_machine_that_others_reach_has_no_demo_people_and_no_admins_and_its_codes_cannot_be_known()
+    {
+        using var authority = new TestAuthority();
+        using var certificate = authority.Certify("localhost");
+        var folder = Directory.CreateTempSubdirectory("kovra-backend-");
+        try
+        {
+            var file = Path.Combine(folder.FullName, "certificate.pfx");
+            File.WriteAllBytes(file, certificate.Export(X509ContentType.Pkcs12));
+            new LocalBackend(folder.FullName).Dispose(); // Somebody has tried Kovra alone before.
+            using var open = new LocalBackend(folder.FullName, "--certificate", file, "--host", "localhost");
+            using var client = ClientThatTrusts(authority);
+            var mina = Post("login", ("mobileNumber", "09123456789"), ("password", "kovra-demo"));
+            Assert.Equal(HttpStatusCode.Unauthorized, mina.StatusCode);
+
+            var signUp = Post("signup", ("mobileNumber", "09120000007"), ("password", "long enough"), ("username", "Kian"),
+                ("firstName", "Kian"));
+            var answer = JsonNode.Parse(signUp.Content.ReadAsStringAsync().Result)!["data"]!;
+            Assert.Empty(answer["user"]!["roles"]!.AsArray());
+
+            client.DefaultRequestHeaders.Add("Authorization", $"Token {answer["token"]}");
+            Assert.True(client.GetAsync($"{open.Address}/api/v1/sendSmsVerification").Result.IsSuccessStatusCode);
+            const string Told = "The code for Kian at 09120000007 is ";
+            Assert.True(SpinWait.SpinUntil(() => open.LogText.Contains(Told), 10_000));
+            var code = open.LogText.Split(Told)[1][..5];
+            Assert.NotEqual("12345", code);
+            Assert.Equal(HttpStatusCode.BadRequest, Post("submitSmsVerification", ("verificationSmsCode", "12345")).StatusCode);
+            Assert.Equal(HttpStatusCode.OK, Post("submitSmsVerification", ("verificationSmsCode", code)).StatusCode);
+
+            HttpResponseMessage Post(string endpoint, params (string Name, string Value)[] form) => client.PostAsync(
+                $"{open.Address}/api/v1/{endpoint}",
+                new FormUrlEncodedContent(form.Select(field => KeyValuePair.Create(field.Name, field.Value)))).Result;
+        }
+        finally { folder.Delete(recursive: true); }
     }
 
     [Theory]

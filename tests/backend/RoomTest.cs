@@ -102,6 +102,47 @@ public sealed class RoomTest(SharedBackend shared) : IClassFixture<SharedBackend
     }
 
     [Fact]
+    public void Whoever_invites_somebody_or_knows_a_code_learns_names_alone()
+    {
+        var meeting = shared.Guest().PostJson("addMeeting", new
+        {
+            name = "Who are you?",
+            dateTime = "2030-06-28T14:30:00Z",
+            useSpace = false,
+            assetBundle = 1,
+            userIds = new[] { 1, 3 }
+        })["data"]!["meeting"]!;
+        const string Names = """[{"id":1,"username":"Mina Rahimi"},{"id":3,"username":"سارا کریمی"}]""";
+        Assert.Equal(Names, Written(meeting));
+        Assert.Equal(Names, Written(shared.Guest().Get($"getMeetingByCode/{meeting["code"]}")["data"]!["meeting"]!));
+
+        static string Written(JsonNode meeting) => meeting["invitedUsers"]!.ToJsonString(
+            new() { Encoder = System.Text.Encodings.Web.JavaScriptEncoder.UnsafeRelaxedJsonEscaping });
+    }
+
+    [Fact]
+    public void A_meeting_still_takes_place_after_its_space_is_deleted()
+    {
+        var host = shared.Guest();
+        var made = host.PostJson("addSpace", new { name = "Home", capacity = 5, assetBundleRoomId = 2, serverId = 1 });
+        var space = (int)made["data"]!["space"]!["id"]!;
+        var code = (string)host.PostJson("addMeeting", new
+        {
+            name = "Moving out",
+            dateTime = "2030-06-28T14:30:00Z",
+            useSpace = true,
+            spaceId = space,
+            userIds = Array.Empty<int>()
+        })["data"]!["meeting"]!["code"]!;
+
+        Assert.Equal(404, shared.Mina.Delete($"deleteSpace/{space}").Status);
+        Assert.Equal(200, host.Delete($"deleteSpace/{space}").Status);
+        var meeting = shared.Mina.Get($"getMeetingByCode/{code}")["data"]!["meeting"]!;
+        Assert.Equal((false, "rooms/garden"), ((bool)meeting["useSpace"]!, (string)meeting["assetBundleData"]!["path"]!));
+        Assert.NotEqual("", (string)meeting["port"]!);
+    }
+
+    [Fact]
     public void A_meeting_in_a_space_takes_its_room_and_port_from_there()
     {
         var meeting = shared.Mina.Get("getMeetingByCode/246810")["data"]!["meeting"]!;

@@ -1,20 +1,24 @@
+using System.Security.Cryptography;
 using System.Text.RegularExpressions;
 
 namespace Kovra.Backend;
 
 /// <summary>Signing in and up, proving a phone number or an e-mail address, and who somebody is.</summary>
-public sealed partial class AccountEndpoints(People people, SignIns signIns, PersonAnswers answers, UserFiles files, ILogger log)
+public sealed partial class AccountEndpoints(
+    People people, SignIns signIns, PersonAnswers answers, UserFiles files, Guesses guesses, bool isOpenToOthers, ILogger log)
 {
-    /// <summary>No message leaves this machine, so everybody gets the same code.</summary>
-    public const string SentCode = "12345";
+    /// <summary>For whoever tries Kovra alone: no message leaves this machine.</summary>
+    public const string UsualCode = "12345";
 
-    /// <summary>The role of all new people: whoever tries Kovra with an account of their own wants to see the host's controls.</summary>
+    /// <summary>Of new people on a machine of their own, who want to see the host's controls. It counts in every room.</summary>
     private const string RoomHost = "VIP Admin";
 
     public void Map(IEndpointRouteBuilder open, IEndpointRouteBuilder members)
     {
-        open.MapPost("login", (Fields form) => SignIn(people.FindByMobileNumber(form["mobileNumber"]), form["password"], "phone number"));
-        open.MapPost("emailLogin", (Fields form) => SignIn(people.FindByEmail(form["email"]), form["password"], "e-mail address"));
+        open.MapPost("login", (Fields form) => SignIn(people.FindByMobileNumber(form["mobileNumber"]), form["password"], "phone number"))
+            .AddEndpointFilter(guesses.Limit);
+        open.MapPost("emailLogin", (Fields form) => SignIn(people.FindByEmail(form["email"]), form["password"], "e-mail address"))
+            .AddEndpointFilter(guesses.Limit);
         open.MapPost("signup", (Fields form) => SignUp(form, byEmail: false));
         open.MapPost("emailSignup", (Fields form) => SignUp(form, byEmail: true));
         // Room servers ask about their guests, too: the token that counts is the one in the form.
@@ -23,24 +27,28 @@ public sealed partial class AccountEndpoints(People people, SignIns signIns, Per
 
         members.MapGet("sendSmsVerification", (Person me) =>
         {
-            people.SendSmsCode(me, SentCode);
-            return Sent(me, me.MobileNumber);
+            var code = NewCode();
+            people.SendSmsCode(me, code);
+            return Sent(me, me.MobileNumber, code);
         });
         members.MapGet("sendEmailVerification", (Person me) =>
         {
-            people.SendEmailCode(me, SentCode);
-            return Sent(me, me.Email);
+            var code = NewCode();
+            people.SendEmailCode(me, code);
+            return Sent(me, me.Email, code);
         });
-        members.MapPost("submitSmsVerification", (Person me, Fields form) => Verified(people.TakeSmsCode(me, form["verificationSmsCode"])));
+        members.MapPost("submitSmsVerification", (Person me, Fields form) => Verified(people.TakeSmsCode(me, form["verificationSmsCode"])))
+            .AddEndpointFilter(guesses.Limit);
         members.MapPost("submitEmailVerification", (Person me, Fields form) =>
-            Verified(people.TakeEmailCode(me, form["verificationEmailCode"])));
+                Verified(people.TakeEmailCode(me, form["verificationEmailCode"])))
+            .AddEndpointFilter(guesses.Limit);
     }
 
-    private IResult SignIn(Person? person, string password, string identifier) => people.HasPassword(person, password)
+    private async Task<IResult> SignIn(Person? person, string password, string identifier) => await people.HasPassword(person, password)
         ? Answer.Data(new { token = signIns.Begin(person!), user = answers.User(person!), customer = answers.Customer(person!) })
         : Answer.Refusal(StatusCodes.Status401Unauthorized, $"The {identifier} or the password is wrong.");
 
-    private IResult SignUp(Fields form, bool byEmail)
+    private async Task<IResult> SignUp(Fields form, bool byEmail)
     {
         var (mobileNumber, email, password) = (form["mobileNumber"], form["email"], form["password"]);
         var mistakes = new Mistakes();
@@ -66,8 +74,8 @@ public sealed partial class AccountEndpoints(People people, SignIns signIns, Per
             MobileNumber = mobileNumber == "" ? null : mobileNumber,
             Email = email == "" ? null : email,
             JobTitle = form["jobTitle"],
-            Roles = [RoomHost],
-        }, Passwords.Hash(password)))!;
+            Roles = isOpenToOthers ? [] : [RoomHost],
+        }, await Passwords.Hash(password)))!;
         return Answer.Data(new
         {
             token = signIns.Begin(person),
@@ -99,9 +107,12 @@ public sealed partial class AccountEndpoints(People people, SignIns signIns, Per
         });
     }
 
-    private IResult Sent(Person me, string? to)
+    private string NewCode() => isOpenToOthers ? RandomNumberGenerator.GetString("0123456789", UsualCode.Length) : UsualCode;
+
+    /// <summary>The log is the messenger: whoever runs this service passes the code on.</summary>
+    private IResult Sent(Person me, string? to, string code)
     {
-        log.LogInformation("The code for {Name} at {To} is {Code}", me.FirstName, to, SentCode);
+        log.LogInformation("The code for {Name} at {To} is {Code}", me.FirstName, to, code);
         return Answer.Data(new { message = "The code is on its way." });
     }
 

@@ -7,18 +7,31 @@ public static class Passwords
 {
     private const int Rounds = 210_000;
 
-    public static string Hash(string password)
+    // A crowd that signs in waits for its turn here, and leaves the other cores to everybody else.
+    private static readonly SemaphoreSlim Turns = new(2);
+
+    public static async Task<string> Hash(string password)
     {
         var salt = RandomNumberGenerator.GetBytes(16);
-        return $"{Convert.ToHexString(salt)}:{Convert.ToHexString(Stretch(password, salt))}";
+        return $"{Convert.ToHexString(salt)}:{Convert.ToHexString(await Stretch(password, salt))}";
     }
 
-    public static bool Fits(string password, string hash)
+    public static async Task<bool> Fits(string password, string hash)
     {
         var parts = hash.Split(':');
-        return CryptographicOperations.FixedTimeEquals(Stretch(password, Convert.FromHexString(parts[0])), Convert.FromHexString(parts[1]));
+        return CryptographicOperations.FixedTimeEquals(
+            await Stretch(password, Convert.FromHexString(parts[0])), Convert.FromHexString(parts[1]));
     }
 
-    private static byte[] Stretch(string password, byte[] salt) =>
-        Rfc2898DeriveBytes.Pbkdf2(password, salt, Rounds, HashAlgorithmName.SHA512, 32);
+    private static async Task<byte[]> Stretch(string password, byte[] salt)
+    {
+        await Turns.WaitAsync();
+        try
+        {
+            // On a thread of its own: those of the pool answer requests.
+            return await Task.Factory.StartNew(
+                () => Rfc2898DeriveBytes.Pbkdf2(password, salt, Rounds, HashAlgorithmName.SHA512, 32), TaskCreationOptions.LongRunning);
+        }
+        finally { Turns.Release(); }
+    }
 }

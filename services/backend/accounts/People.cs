@@ -18,12 +18,12 @@ public sealed class People(Database database)
             {person.IsSmsVerified}, {person.IsEmailVerified}, {person.Avatar})
         """);
 
-    public bool HasPassword(Person? person, string password)
+    public async Task<bool> HasPassword(Person? person, string password)
     {
-        if (person != null) return Passwords.Fits(password,
+        if (person != null) return await Passwords.Fits(password,
             database.Read($"SELECT password FROM people WHERE id = {person.Id}", row => row.Text("password"))[0]);
         // An unknown account takes as long as a known one, so that nobody learns who has one.
-        Passwords.Hash(password);
+        await Passwords.Hash(password);
         return false;
     }
 

@@ -5,7 +5,11 @@ public sealed record Person
     public int Id { get; init; }
     public required string FirstName { get; init; }
     public required string LastName { get; init; }
+
+    /// <summary>Often a phone number or an e-mail address, since the sign-up form asks for no other.</summary>
     public required string Username { get; init; }
+
+    public string FullName => $"{FirstName} {LastName}".Trim();
     public string? MobileNumber { get; init; }
     public string? Email { get; init; }
     public string JobTitle { get; init; } = "";

@@ -130,7 +130,7 @@ public static class Demo
     public static string Accounts => $"""
         Demo accounts, all with the password "{Password}":
         {string.Join('\n', People.Select(Describe))}
-        No SMS is really sent: the code for a new account is always {AccountEndpoints.SentCode}.
+        No SMS is really sent: the code for a new account is always {AccountEndpoints.UsualCode}.
         """;
 
     /// <summary>For whoever lets other machines in.</summary>
@@ -143,7 +143,7 @@ public static class Demo
     {
         var people = new People(database);
         // One hash for all: each takes a while, and nobody needs to guess this password.
-        var password = Passwords.Hash(Password);
+        var password = Passwords.Hash(Password).Result;
         foreach (var person in People) people.Add(person, password);
 
         var spaces = new Spaces(database);

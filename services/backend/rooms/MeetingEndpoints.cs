@@ -1,7 +1,7 @@
 namespace Kovra.Backend;
 
 /// <summary>Meetings: making them, finding them, and finding the way in by code.</summary>
-public sealed class MeetingEndpoints(Meetings meetings, Spaces spaces, People people, RoomAnswers answers)
+public sealed class MeetingEndpoints(Meetings meetings, Spaces spaces, People people, RoomAnswers answers, Guesses guesses)
 {
     private static readonly TimeSpan UsualLength = TimeSpan.FromHours(1);
 
@@ -16,7 +16,7 @@ public sealed class MeetingEndpoints(Meetings meetings, Spaces spaces, People pe
         members.MapGet("getMeetingByCode/{code}", (string code) =>
             meetings.FindByCode(code) is { } meeting
                 ? Answer.Data(new { meeting = answers.Meeting(meeting) })
-                : Answer.NotFound("A meeting with this code"));
+                : Answer.NotFound("A meeting with this code")).AddEndpointFilter(guesses.Limit);
         members.MapGet("getMeetingsAndSpaces", Overview);
         members.MapPost("addMeeting", Add);
         members.MapPost("editMeeting", Edit);

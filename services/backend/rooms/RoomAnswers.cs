@@ -1,7 +1,7 @@
 namespace Kovra.Backend;
 
 /// <summary>Templates, servers, spaces and meetings as they travel. Room ports are text here, and numbers in one list alone.</summary>
-public sealed class RoomAnswers(Links links, People people, Spaces spaces, PersonAnswers persons, RoomPorts ports, Settings settings)
+public sealed class RoomAnswers(Links links, People people, Spaces spaces, RoomPorts ports, Settings settings)
 {
     public object Template(Template template) => new
     {
@@ -96,8 +96,8 @@ public sealed class RoomAnswers(Links links, People people, Spaces spaces, Perso
         assetBundleRoomId = Summary(template),
     };
 
-    private object Invited(Person person) =>
-        new { id = person.Id, username = person.Username, email = person.Email, customer = persons.Customer(person) };
+    /// <summary>Whoever makes a meeting can invite any number, so this tells no more than a name tag does.</summary>
+    private static object Invited(Person person) => new { id = person.Id, username = person.FullName };
 
     private static object? Summary(Template? template) =>
         template == null ? null : new { name = template.Name, isLocked = template.IsLocked, active = true };

@@ -36,8 +36,20 @@ public sealed class Spaces(Database database)
             {space.Server}, {space.IsPublic}, {space.IsLocked})
         """);
 
-    /// <summary>False when there is no such space, or when it belongs to somebody else.</summary>
-    public bool Delete(int id, Person owner) => database.Write($"DELETE FROM spaces WHERE id = {id} AND owner = {owner.Id}") > 0;
+    /// <summary>
+    /// False when there is no such space, or when it belongs to somebody else. What is planned there still takes place, in the
+    /// same kind of room.
+    /// </summary>
+    public bool Delete(int id, Person owner)
+    {
+        if (Find(id) is not { } space || space.Owner != owner.Id) return false;
+        database.Together(() =>
+        {
+            database.Write($"UPDATE meetings SET template = {space.Template}, space = NULL WHERE space = {id}");
+            database.Write($"DELETE FROM spaces WHERE id = {id}");
+        });
+        return true;
+    }
 
     private List<Space> Those(FormattableString statement) => database.Read(statement, Take);
 

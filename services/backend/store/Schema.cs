@@ -7,7 +7,10 @@ namespace Kovra.Backend;
 public static class Schema
 {
     /// <summary>A changed schema takes the next number, and with it a new file: old demo data is not worth converting.</summary>
-    public const string FileName = "backend-1.sqlite";
+    public const string DemoFile = "backend-1.sqlite";
+
+    /// <summary>A file of its own, so that no demo account of an earlier day waits behind an open door.</summary>
+    public const string FileWithoutDemo = "people-1.sqlite";
 
     public static readonly FormattableString Statements = $"""
         CREATE TABLE people (
@@ -49,7 +52,7 @@ public static class Schema
             description TEXT NOT NULL,
             starts_at TEXT NOT NULL, -- 2026-06-28T14:30:00Z
             code TEXT NOT NULL UNIQUE,
-            space INTEGER REFERENCES spaces ON DELETE CASCADE, -- either a space or a template
+            space INTEGER REFERENCES spaces, -- either a space or a template
             template INTEGER,
             server INTEGER NOT NULL,
             is_locked INTEGER NOT NULL

@@ -1,0 +1,46 @@
+using System.Net;
+
+namespace Kovra.Tests;
+
+/// <summary>What others feel of somebody who asks too much.</summary>
+public sealed class CrowdTest
+{
+    private static readonly HttpClient Client = new();
+
+    [Theory]
+    [InlineData("getMeetingByCode/000000")]
+    [InlineData("login")]
+    public void Whoever_guesses_has_to_wait_but_being_right_costs_nothing(string secret)
+    {
+        using var backend = new LocalBackend();
+        var mina = SignIn(backend);
+        for (var i = 0; i < 30; i++) Assert.Equal(200, mina.Get("getMeetingByCode/123456").Status);
+
+        var answers = Enumerable.Range(0, 30).Select(_ => secret == "login"
+            ? mina.Post("login", ("mobileNumber", "09123456789"), ("password", "a guess")).Status
+            : mina.Get(secret).Status).ToList();
+        Assert.Equal((int)HttpStatusCode.TooManyRequests, answers[^1]);
+        Assert.InRange(answers.Count(status => status != (int)HttpStatusCode.TooManyRequests), 20, 25);
+        Assert.Equal(200, mina.Get("getInfo").Status);
+    }
+
+    [Fact]
+    public void A_crowd_that_signs_up_does_not_keep_people_out_of_rooms()
+    {
+        using var backend = new LocalBackend();
+        var token = SignIn(backend).Token!;
+        var crowd = Enumerable.Range(0, 150).Select(i => Post("signup",
+            ("mobileNumber", $"0931{i:0000000}"), ("password", "long enough"), ("username", "crowd"))).ToList();
+
+        Assert.True(SpinWait.SpinUntil(() => crowd.Exists(one => one.IsCompleted), 60_000));
+        Assert.True(Post("validateToken", ("token", token)).Result.IsSuccessStatusCode);
+        Assert.InRange(crowd.Count(one => !one.IsCompleted), crowd.Count / 2, crowd.Count);
+
+        Task<HttpResponseMessage> Post(string endpoint, params (string Name, string Value)[] form) => Client.PostAsync(
+            $"{backend.Address}/api/v1/{endpoint}",
+            new FormUrlEncodedContent(form.Select(field => KeyValuePair.Create(field.Name, field.Value))));
+    }
+
+    private static Caller SignIn(LocalBackend backend) => new(backend.Address, (string)new Caller(backend.Address)
+        .Post("login", ("mobileNumber", "09123456789"), ("password", "kovra-demo"))["data"]!["token"]!);
+}
