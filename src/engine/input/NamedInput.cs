@@ -2,7 +2,7 @@ namespace Kovra.Engine;
 
 /// <summary>
 /// Axes and buttons that are asked for by name, so that a scene or a room script need not know what drives them.
-/// A name that does not exist is at rest.
+/// A name that does not exist is at rest. While somebody types, the keys belong to the text, and drive nothing else.
 /// </summary>
 public sealed class NamedInput
 {
@@ -48,9 +48,11 @@ public sealed class NamedInput
         _ => 0,
     };
 
-    public bool IsHeld(string button) => button == Jump && (_input.IsHeld(Key.Space) || _isJumpHeld);
-    public bool WentDown(string button) => button == Jump && (_input.WentDown(Key.Space) || _isJumpHeld && !_wasJumpHeld);
-    public bool WentUp(string button) => button == Jump && (_input.WentUp(Key.Space) || !_isJumpHeld && _wasJumpHeld);
+    private bool IsTyping => _input.TextEntry != null;
+
+    public bool IsHeld(string button) => button == Jump && (_input.IsHeld(Key.Space) && !IsTyping || _isJumpHeld);
+    public bool WentDown(string button) => button == Jump && (_input.WentDown(Key.Space) && !IsTyping || _isJumpHeld && !_wasJumpHeld);
+    public bool WentUp(string button) => button == Jump && (_input.WentUp(Key.Space) && !IsTyping || !_isJumpHeld && _wasJumpHeld);
 
     /// <summary>For a controller; counts from the next frame on.</summary>
     public void FeedJump(bool down) => _jumpOfController = down;
@@ -62,7 +64,7 @@ public sealed class NamedInput
         (_wasJumpHeld, _isJumpHeld) = (_isJumpHeld, _jumpOfController);
     }
 
-    private int Held(Key one, Key other) => _input.IsHeld(one) || _input.IsHeld(other) ? 1 : 0;
+    private int Held(Key one, Key other) => !IsTyping && (_input.IsHeld(one) || _input.IsHeld(other)) ? 1 : 0;
 
     // The opposite key starts from rest: nobody wants to slide on the wrong way first.
     private static float Ease(float value, float wanted, float seconds) =>

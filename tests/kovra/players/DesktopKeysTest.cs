@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kovra.Engine;
 using Kovra.Netcode;
 using Kovra.Tests.Network;
@@ -103,15 +104,23 @@ public class DesktopKeysTest
     }
 
     [Fact]
-    public void Typing_opens_nothing_but_the_feet_go_on()
+    public void While_somebody_writes_the_keys_belong_to_the_text_and_the_mouse_still_looks_around()
     {
         using var room = new TestRoom();
         var mina = room.EnterDesktop();
         var help = mina.Player.SceneObject.FindInChildren<Windows_InfoPanelToggle>()!;
-        EventSystem.Current!.Selected = new SceneObject("Note", help.Transform).Add<TextField>().SceneObject;
-        mina.Hold(1, Key.W, Key.T, Key.F1, Key.C);
-        Assert.False(mina.Player.IsTabletVisible || mina.Player.IsLaserVisible || help.IsOpen);
-        Assert.Equal(7.5f, mina.Position.Z, 0.02f);
+        mina.Tap(Key.T);
+        mina.OpenApp("Notes");
+        mina.Press("NoteText");
+        mina.Hold(1, Key.W, Key.A, Key.Space, Key.T, Key.F1, Key.C);
+        Assert.False(!mina.Player.IsTabletVisible || mina.Player.IsLaserVisible || help.IsOpen);
+        Near.Equal(Vector3.Zero, mina.Position, 0.1f);
+
+        mina.Turn(0, 30);
+        Near.Faces(0, 30, mina.Player.playerCamera!.Transform, degrees: 1);
+        mina.Tap(Key.Escape);
+        mina.Hold(1, Key.W);
+        Assert.Equal(7.5f, mina.Position.Length(), 0.1f);
     }
 
     [Fact]

@@ -44,7 +44,7 @@ public sealed class Joystick : Graphic, IPressable, IDraggable, ILeavesFocus
         if (_finger != null) return;
         var input = SceneObject.World.Input;
         var keys = new Vector2(input.Named.Axis(NamedInput.Horizontal), input.Named.Axis(NamedInput.Vertical));
-        Show(ref _tilt, input.TextEntry != null ? default : Limited(keys) * (input.IsHeld(Key.LeftShift) ? 1 : KeyTilt));
+        Show(ref _tilt, Limited(keys) * (input.IsHeld(Key.LeftShift) ? 1 : KeyTilt));
     }
 
     protected override void OnDisabled()

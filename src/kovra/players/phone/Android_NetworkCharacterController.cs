@@ -145,7 +145,7 @@ public sealed partial class Android_NetworkCharacterController : FirstPersonPlay
 
     private bool TryUseJumpRequest()
     {
-        if (IsJumpKeyHeld() && !IsTyping) RequestJump();
+        if (IsJumpKeyHeld()) RequestJump();
         if (Time.Now > _jumpBufferedUntil || Time.Now - _lastGroundedTime > Math.Max(coyoteTime, 0)) return false;
         // The ground that was left counts for one jump. A key that stays down would else lift the player for as long as it counts.
         _lastGroundedTime = Never;

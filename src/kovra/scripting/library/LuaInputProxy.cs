@@ -19,8 +19,8 @@ public sealed class LuaInputProxy(Interpreter script) : HostObject(script)
     public bool GetKey(string key) => Input.IsHeld(KeyOf(key)) && !IsTyping;
     public bool GetKeyDown(string key) => Input.WentDown(KeyOf(key)) && !IsTyping;
     public bool GetKeyUp(string key) => Input.WentUp(KeyOf(key)) && !IsTyping;
-    public float GetAxis(string axis) => IsTyping ? 0 : Input.Axis(axis);
-    public float GetAxisRaw(string axis) => IsTyping ? 0 : Input.RawAxis(axis);
+    public float GetAxis(string axis) => Input.Axis(axis);
+    public float GetAxisRaw(string axis) => Input.RawAxis(axis);
     public bool GetMouseButton(int button) => Input.IsMouseHeld(button);
     public bool GetMouseButtonDown(int button) => Input.MouseWentDown(button);
     public bool GetMouseButtonUp(int button) => Input.MouseWentUp(button);
