@@ -27,7 +27,13 @@ public class TabletSettingsTest
         Expect("Button_Gather", "Gather complete — teleported 1/1 player(s).");
         Expect("Button_Gather", "All players are already nearby.");
         Expect("Button_Reset", "Room reset complete (1 object(s) restored).");
-        Expect("Button_DeleteAll", "Deleted 1 grabbable object(s) across all clients.");
+        host.Press("Button_DeleteAll");
+        Assert.Equal("Delete 1 thing for everybody", host.OnTablet<Button>("Question").Text);
+        room.Seconds(6);
+        host.Press("Button_DeleteAll"); // That was too long ago: it asks again.
+        room.Seconds(0.6f);
+        Assert.NotNull(room.Server.Do(() => Search.ByName("Box")));
+        Expect("Question", "Deleted 1 grabbable object(s) across all clients.");
 
         void Choose(string list, string option)
         {

@@ -47,10 +47,10 @@ public sealed class RoomListItem : PictureRow
     protected override void OnCreated()
     {
         base.OnCreated();
-        deleteButton?.Clicked.AddListener(OnDeleteClicked);
+        AsksFirst.ConfirmedBy(deleteButton)?.AddListener(OnDeleteClicked);
     }
 
-    protected override void OnDestroyed() => deleteButton?.Clicked.RemoveListener(OnDeleteClicked);
+    protected override void OnDestroyed() => AsksFirst.ConfirmedBy(deleteButton)?.RemoveListener(OnDeleteClicked);
 
     protected override void RecordOn(AddressableSceneLoader loader) => loader.currentRoomItem = this;
 

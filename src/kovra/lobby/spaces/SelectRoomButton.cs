@@ -75,7 +75,7 @@ public sealed class SelectRoomButton : Behaviour
     protected override void OnCreated()
     {
         selectButton?.Clicked.AddListener(OnRoomSelected);
-        deleteButton?.Clicked.AddListener(OnDeleteClicked);
+        AsksFirst.ConfirmedBy(deleteButton)?.AddListener(OnDeleteClicked);
         RefreshButtons();
     }
 
@@ -94,7 +94,7 @@ public sealed class SelectRoomButton : Behaviour
     protected override void OnDestroyed()
     {
         selectButton?.Clicked.RemoveListener(OnRoomSelected);
-        deleteButton?.Clicked.RemoveListener(OnDeleteClicked);
+        AsksFirst.ConfirmedBy(deleteButton)?.RemoveListener(OnDeleteClicked);
     }
 
     /// <summary>One room at a time: a second row would store its own server, and the room of the first would connect to that.</summary>

@@ -153,6 +153,9 @@ public sealed partial class NetworkAdminManager : NetworkComponent
 
     // ---- delete ----
 
+    /// <summary>All that deleting would take along, as far as this client sees.</summary>
+    public int CountGrabbables() => ThingsOn(GrabbableLayer).Count;
+
     private void RunCmdDeleteAllGrabbables()
     {
         if (!IsSenderAdmin || GrabbableLayer < 0) return;

@@ -17,7 +17,8 @@ internal sealed class TabletAdminPanel(TabletSettingsApp app)
     public void SetUp(Listening controls)
     {
         controls.To(app.lockAllObjectsButton?.Clicked, OnLockAllObjectsClicked);
-        controls.To(app.deleteAllObjectsButton?.Clicked, OnDeleteAllObjectsClicked);
+        app.deleteAllObjectsButton?.Find<AsksFirst>()?.Wording = DescribeDeletion;
+        controls.To(AsksFirst.ConfirmedBy(app.deleteAllObjectsButton), OnDeleteAllObjectsClicked);
         controls.To(app.gatherPlayersButton?.Clicked, OnGatherPlayersClicked);
         controls.To(app.resetRoomButton?.Clicked, OnResetRoomClicked);
         RefreshAccess();
@@ -86,6 +87,12 @@ internal sealed class TabletAdminPanel(TabletSettingsApp app)
         ShowLock(willLock);
         UpdateAdminStatusText(willLock ? "Locking all grabbable objects..." : "Unlocking all grabbable objects...");
     }
+
+    private static string DescribeDeletion() => NetworkAdminManager.Instance?.CountGrabbables() switch
+    {
+        1 => Texts.Of("Delete 1 thing for everybody"),
+        var count => Texts.Of("Delete {0} things for everybody", count ?? 0),
+    };
 
     private void OnDeleteAllObjectsClicked()
     {

@@ -117,13 +117,23 @@ public sealed class SpaceListTest(LobbyServices services) : SignedInTest(service
         Assert.Equal("RoomList_Panel", lobby.Panel);
         var row = Assert.Single(lobby["Content/Mine"].FindAllInChildren<RoomListItem>(), row => row.roomNameText!.Text == "Workshop");
         Assert.Equal("Capacity: 500", row.detailText!.Text);
-        Refuse("deleteSpace");
         lobby.Click($"{row.Name}/Delete");
+        lobby.Click($"{row.Name}/Delete"); // A double click asks once.
+        Assert.Equal("Delete this space?", lobby.Find<Button>($"{row.Name}/Delete/Question").Text);
+        Refuse("deleteSpace");
+        Confirm();
         lobby.Until(() => lobby.Notice == "No deleteSpace now.");
         lobby.Click($"{row.Name}/Delete");
+        Confirm();
         lobby.Until(() => row.IsDestroyed);
         Assert.Equal("Space 'Workshop' deleted.", lobby.Notice);
         Assert.Equal(5, lobby["Content/Mine"].FindAllInChildren<RoomListItem>().Count);
+
+        void Confirm()
+        {
+            lobby.Frames(60);
+            lobby.Click($"{row.Name}/Delete/Question");
+        }
 
         void Submit(string notice)
         {
