@@ -146,10 +146,9 @@ public sealed class SignInFlowTest : IDisposable
     [InlineData(200, """{"valid":false,"message":"The token is not valid."}""", "Please sign in again. It has been a while.")]
     [InlineData(200, "{}", "You are not signed in. Please sign in again.")]
     [InlineData(401, """{"detail":"Expired."}""", "Expired.")]
-    [InlineData(0, "", "Kovra cannot be reached. Check your internet connection and try again.")]
     public void A_token_that_is_not_confirmed_is_forgotten_with_a_notice_of_five_seconds(int status, string body, string notice)
     {
-        _backend.On("validateToken", reply => status == 0 ? Task.CompletedTask : reply.Send(status, body));
+        _backend.On("validateToken", reply => reply.Send(status, body));
         _backend.Hold("validateToken");
         using var lobby = Open(signedIn: true);
         if (status != 200) lobby.World.ExpectError($"Status: {status}");
@@ -190,15 +189,42 @@ public sealed class SignInFlowTest : IDisposable
         }
     }
 
-    [Fact]
-    public void A_network_that_comes_a_few_seconds_late_signs_nobody_out()
+    [Theory]
+    [InlineData(0, "", "NoInternet")]
+    [InlineData(502, "<html>Bad gateway</html>", "Status: 502")]
+    [InlineData(200, "<html>Welcome to our hotel</html>", "API Parse Error")]
+    public void A_line_that_is_away_for_a_minute_signs_nobody_out(int status, string body, string error)
     {
-        var asked = 0;
-        _backend.On("validateToken", reply => ++asked < 4 ? Task.CompletedTask : reply.Send(200, """{"valid":true}"""));
+        const string Notice = "Resuming/OutOfReach";
+        var isBack = false;
+        _backend.On("validateToken", reply =>
+            isBack ? reply.Send(200, """{"valid":true}""") : status == 0 ? Task.CompletedTask : reply.Send(status, body));
         using var lobby = Open(signedIn: true);
-        lobby.World.ExpectError("NoInternet");
+        lobby.World.ExpectError(error);
+        lobby.Until(() => lobby.Shows(Notice));
+        lobby.World.Seconds(60);
+        lobby.Click("NavBar/Settings");
+        lobby.Click("NavBar/Back_Button");
+        Assert.Equal((true, false), (lobby.Shows(Notice), lobby.Shows("Login_Button")));
+
+        isBack = true;
         lobby.Until(() => lobby.Panel == "Dashboard_Panel");
         Assert.Equal((Token, ""), (ClientSessionManager.GetUserToken(), lobby.Notice));
+    }
+
+    [Fact]
+    public void Who_does_not_want_to_wait_for_the_line_signs_out_and_finds_the_form()
+    {
+        _backend.On("validateToken", _ => Task.CompletedTask);
+        using var lobby = Open(signedIn: true);
+        lobby.World.ExpectError("NoInternet");
+        lobby.Until(() => lobby.Shows("SignOut_Button"));
+        lobby.Click("SignOut_Button");
+        lobby.Until(() => lobby.Shows("Login_Button") && lobby.Screens.authCanvasGroup!.Interactable);
+        lobby.World.Seconds(5);
+        Assert.Equal(("AuthPanel", false), (lobby.Panel, ClientSessionManager.UserExist()));
+        lobby.Fill("Login_Identifier", "0912");
+        Assert.Equal("0912", lobby.Find<TextField>("Login_Identifier").Text);
     }
 
     [Theory]

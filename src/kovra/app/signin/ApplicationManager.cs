@@ -8,11 +8,13 @@ using Kovra.Engine;
 /// </summary>
 public sealed class ApplicationManager : Behaviour
 {
-    // A laptop that has just woken up is without a network for some seconds. Nobody should have to sign in anew for that.
-    private const float SecondsUntilOffline = 15, SecondsBetweenTries = 2;
+    private const float SecondsBetweenTries = 2;
 
     /// <summary>Shown while the backend is being asked.</summary>
     public List<SceneObject> busyMarks = [];
+
+    /// <summary>Says so while the backend cannot be reached, and offers to sign out.</summary>
+    public AuthForms? authForms;
 
     private readonly CancellationTokenSource _gone = new();
 
@@ -54,12 +56,12 @@ public sealed class ApplicationManager : Behaviour
 
     // ---- from the start to the dashboard ----
 
-    /// <summary>A sign-in from last time that the backend does not confirm is forgotten, whatever the reason.</summary>
+    /// <summary>A sign-in from last time that the backend refuses is forgotten.</summary>
     private async Task ValidateToken()
     {
         if (!ClientSessionManager.UserExist()) return;
         using var locked = LockSignIn();
-        var response = await AskAboutToken();
+        if (await AskAboutToken() is not { } response) return;
         if (response is { IsSuccess: true, Data: null or { valid: true } })
         {
             Screens.ResetLoginInputFields();
@@ -74,16 +76,29 @@ public sealed class ApplicationManager : Behaviour
         Notify(Localize(reason));
     }
 
-    private async Task<ApiResponse<ValidateTokenResponse>> AskAboutToken()
+    /// <summary>
+    /// Until the backend answers. A line that is away, and a server on the way with a page of its own, say nothing about a
+    /// sign-in. None when the user signs out meanwhile.
+    /// </summary>
+    private async Task<ApiResponse<ValidateTokenResponse>?> AskAboutToken()
     {
-        var clock = SceneObject.World.Clock;
-        for (var begun = clock.UnscaledNow; ;)
+        var (clock, token) = (SceneObject.World.Clock, ClientSessionManager.GetUserToken());
+        try
         {
-            var response = await Here(Api.ValidateTokenAsync(_gone.Token));
-            var next = clock.UnscaledNow + SecondsBetweenTries;
-            if (response.ErrorType != ApiErrorType.Network || next - begun > SecondsUntilOffline) return response;
-            while (clock.UnscaledNow < next) await Task.Yield();
+            while (true)
+            {
+                var response = await Here(Api.ValidateTokenAsync(_gone.Token));
+                if (response.IsSuccess || response.ErrorType is ApiErrorType.Authentication or ApiErrorType.Validation) return response;
+                authForms?.IsOutOfReach = true;
+                for (var next = clock.UnscaledNow + SecondsBetweenTries; clock.UnscaledNow < next;)
+                {
+                    await Task.Yield();
+                    _gone.Token.ThrowIfCancellationRequested();
+                    if (ClientSessionManager.GetUserToken() != token) return null;
+                }
+            }
         }
+        finally { authForms?.IsOutOfReach = false; }
     }
 
     private async Task OnLoginClickedAsync()

@@ -9,7 +9,24 @@ public sealed class AuthForms : Behaviour
     public SceneObject? resumingCard;
     public OpacityGroup? signInLock;
 
-    private bool _isResuming;
+    /// <summary>On that card: says that the line is away, and offers to sign out.</summary>
+    public SceneObject? outOfReachNotice;
+
+    private bool _isResuming, _isOutOfReach;
+
+    /// <summary>The sign-in from before is kept, and checked as soon as the backend can be asked.</summary>
+    [NotInScenes]
+    public bool IsOutOfReach
+    {
+        set
+        {
+            if (_isOutOfReach == value) return;
+            _isOutOfReach = value;
+            outOfReachNotice?.ActiveSelf = value;
+            // All else on the panels is covered by the card.
+            signInLock?.Interactable = value;
+        }
+    }
 
     public void ShowLogin() => ChangeForm(registerForm, loginForm);
     public void ShowRegister() => ChangeForm(loginForm, registerForm);
@@ -17,22 +34,28 @@ public sealed class AuthForms : Behaviour
     /// <summary>Who comes back from the settings goes on with a form that was begun; after a logout it is time to sign in.</summary>
     protected override void OnEnabled()
     {
+        if (_isOutOfReach) BeginResuming();
         if (_isResuming) return;
         if (registerForm?.FindAllInChildren<TextField>(alsoInactive: true).TrueForAll(field => field.Text == "") == true) ShowLogin();
     }
 
     protected override void OnCreated()
     {
-        _isResuming = ClientSessionManager.UserExist();
-        if (_isResuming) Swap(loginForm, resumingCard);
+        if (ClientSessionManager.UserExist()) BeginResuming();
     }
 
     protected override void Tick()
     {
-        if (signInLock is not { Interactable: false }) EndResuming();
+        if (!_isOutOfReach && signInLock is not { Interactable: false }) EndResuming();
     }
 
     protected override void OnDisabled() => EndResuming();
+
+    private void BeginResuming()
+    {
+        _isResuming = true;
+        Swap(loginForm, resumingCard);
+    }
 
     private void EndResuming()
     {
