@@ -195,21 +195,22 @@ public sealed class SignInFlowTest : IDisposable
     [InlineData(200, "<html>Welcome to our hotel</html>", "API Parse Error")]
     public void A_line_that_is_away_for_a_minute_signs_nobody_out(int status, string body, string error)
     {
-        const string Notice = "Resuming/OutOfReach";
+        const string Sign = "Resuming/OutOfReach";
         var isBack = false;
         _backend.On("validateToken", reply =>
             isBack ? reply.Send(200, """{"valid":true}""") : status == 0 ? Task.CompletedTask : reply.Send(status, body));
         using var lobby = Open(signedIn: true);
         lobby.World.ExpectError(error);
-        lobby.Until(() => lobby.Shows(Notice));
+        lobby.Until(() => lobby.Shows(Sign));
         lobby.World.Seconds(60);
         lobby.Click("NavBar/Settings");
         lobby.Click("NavBar/Back_Button");
-        Assert.Equal((true, false), (lobby.Shows(Notice), lobby.Shows("Login_Button")));
+        Assert.Equal((true, false), (lobby.Shows(Sign), lobby.Shows("Login_Button")));
 
         isBack = true;
+        Notice.AfterReturn = "You were in a room.";
         lobby.Until(() => lobby.Panel == "Dashboard_Panel");
-        Assert.Equal((Token, ""), (ClientSessionManager.GetUserToken(), lobby.Notice));
+        Assert.Equal((Token, "You were in a room."), (ClientSessionManager.GetUserToken(), lobby.Notice));
     }
 
     [Fact]

@@ -137,6 +137,7 @@ public sealed class NetworkManagerTest(BackendFixture fixture) : IClassFixture<B
         _room.Until(() => client.World.Scenes.Active.Name == "Lobby_Windows");
         Assert.Equal(4, _room.Logged("Attempting to reconnect"));
         Assert.False(client.Do(() => NetworkClient.Started));
+        Assert.StartsWith("You have lost the connection to the room.", client.Do(() => Notice.AfterReturn));
     }
 
     [Fact]

@@ -202,6 +202,7 @@ public sealed class ApplicationManager : Behaviour
             Log.Info($"[ApplicationManager] Avatar ready (id: {ClientSessionManager.SelectedAvatarId})");
             Navigation.ClearStack();
             Navigation.NavigateTo("Dashboard_Panel", false);
+            Notice.ShowAfterReturn();
         }
     }
 

@@ -15,11 +15,14 @@ public sealed partial class UiManager
     /// <summary>Asks whether the user still waits for a meeting. Who went elsewhere may try another code.</summary>
     private Func<bool>? _isJoiningMeeting;
 
+    /// <summary>Outlives the lobby, for whoever comes back from the meeting and wants to return to it.</summary>
+    private static ref string LastMeetingCode => ref World.Current.Service<LastMeeting>().Code;
+
     public void OnDashboardToMeetingListClicked() => OpenMeetingCodePanel();
 
     public void OpenMeetingCodePanel()
     {
-        meetingCodeInput?.Clear();
+        meetingCodeInput?.Offer(LastMeetingCode);
         joinMeetingStatusText?.ShowStatus("");
         NavigationManager.Instance?.NavigateTo(meetingCodePanelName, true);
     }
@@ -50,16 +53,21 @@ public sealed partial class UiManager
         try
         {
             joinMeetingStatusText?.ShowStatus(Texts.Of("Looking for the meeting..."));
-            var (meeting, trouble) = await KovraApiManager.Instance.FindMeetingAsync(Digits.ToLatin(code.Trim()));
+            code = Digits.ToLatin(code.Trim());
+            var (meeting, trouble) = await KovraApiManager.Instance.FindMeetingAsync(code);
             if (!this.Exists()) return;
             joinMeetingStatusText?.ShowStatus("");
             if (!isStillHere()) return;
-            if (meeting != null) await JoinMeetingAsync(meeting);
+            if (meeting != null)
+            {
+                LastMeetingCode = code;
+                await JoinMeetingAsync(meeting);
+            }
             else if (trouble != null) Notice.Show(trouble);
             else
             {
                 Notice.Show("Meeting not found. Check the code and try again.");
-                meetingCodeInput?.Clear();
+                meetingCodeInput?.Offer(code);
             }
         }
         finally
@@ -107,5 +115,10 @@ public sealed partial class UiManager
         if (AssetBundleThumbnailLoader.GetImageUrl(room) is not { } url) return;
         if (await SpriteCache.Instance.GetOrDownloadSprite(url, ThumbnailKeys.Of(room)) is { } picture)
             contentLoading.OrNone()?.Picture = picture;
+    }
+
+    private sealed class LastMeeting
+    {
+        public string Code = "";
     }
 }

@@ -17,8 +17,8 @@ public sealed class MeetingCodeInput : Behaviour
     private bool _displayOnlyMode;
     private bool _wasEmptiedInThisFrame;
 
-    /// <summary>The code was sent and still stands there, so what is written over its first digit is a new one.</summary>
-    private bool _wasRefused;
+    /// <summary>A code of before stands there: each digit that is written over it leads on to the next, as in an empty row.</summary>
+    private bool _isWrittenOver;
 
     /// <summary>The field that gets the focus as soon as it can be used.</summary>
     private int? _waitsForFocus;
@@ -54,6 +54,15 @@ public sealed class MeetingCodeInput : Behaviour
         if (!focusFirstOnEnable) return;
         FocusField(0);
         if (_waitsForFocus != null) _waitsForFocus = 0;
+    }
+
+    /// <summary>Shows a code that may be the right one, in full or but for a digit.</summary>
+    public void Offer(string code)
+    {
+        Clear();
+        Write(ExtractDigits(code));
+        _isWrittenOver = IsComplete;
+        if (_isWrittenOver) digitFields[0]?.SelectAll();
     }
 
     /// <summary>Shows a code that cannot be changed until <see cref="ClearDisplay"/>.</summary>
@@ -92,7 +101,6 @@ public sealed class MeetingCodeInput : Behaviour
             if (field == null) continue;
             (field.Limit, field.Content, field.Multiline) = (1, TextContent.Integer, false);
             field.CharacterRules += ValidateDigit;
-            if (index == 0) field.CharacterRules += BeginAnew;
             field.ValueChanged.AddListener(text => HandleDigitChanged(index, text));
             field.Submitted.AddListener(_ => submitButton?.Click());
             PreviousTexts[index] = field.Text;
@@ -117,7 +125,6 @@ public sealed class MeetingCodeInput : Behaviour
         foreach (var field in digitFields)
         {
             field?.CharacterRules -= ValidateDigit;
-            field?.CharacterRules -= BeginAnew;
         }
     }
 
@@ -126,38 +133,31 @@ public sealed class MeetingCodeInput : Behaviour
     {
         if (digitFields is [{ IsInteractable: false }, ..])
         {
-            _wasRefused = IsComplete;
-            _waitsForFocus = _wasRefused ? 0 : BuildCode().Length;
+            _isWrittenOver = IsComplete;
+            _waitsForFocus = _isWrittenOver ? 0 : BuildCode().Length;
         }
         else if (_waitsForFocus is { } index)
         {
             _waitsForFocus = null;
             FocusField(index);
-            if (_wasRefused) digitFields[index]?.SelectAll();
+            if (_isWrittenOver) digitFields[index]?.SelectAll();
         }
-    }
-
-    /// <summary>Here and not when the text has changed: a new code may well begin with the digit of the refused one.</summary>
-    private char BeginAnew(string text, int place, char digit)
-    {
-        if (_wasRefused) Write("");
-        return digit;
     }
 
     private void HandleDigitChanged(int index, string value)
     {
         var digits = ExtractDigits(value);
-        if (_wasRefused && index == 0) Write("");
-        _wasRefused = false;
         if (digits.Length > 1) FillDigitsFrom(index, digits);
         else if (digits.Length == 1)
         {
             var wasEmpty = PreviousTexts[index] == "";
             SetFieldText(index, digits);
-            if (wasEmpty) FocusField(index + 1);
+            if (wasEmpty || _isWrittenOver) FocusField(index + 1);
+            if (_isWrittenOver) digitFields.ElementAtOrDefault(index + 1)?.SelectAll();
         }
         else
         {
+            _isWrittenOver = false;
             PreviousTexts[index] = "";
             _wasEmptiedInThisFrame = true;
         }
@@ -172,7 +172,7 @@ public sealed class MeetingCodeInput : Behaviour
 
     private void Write(string digits)
     {
-        _wasRefused = false;
+        _isWrittenOver = false;
         for (var i = 0; i < digitFields.Length; i++) SetFieldText(i, i < digits.Length ? digits[i].ToString() : "");
         NotifyCodeChanged();
     }

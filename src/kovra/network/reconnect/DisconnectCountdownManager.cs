@@ -81,6 +81,7 @@ public sealed class DisconnectCountdownManager : Behaviour
     private void ReturnToLobby()
     {
         Log.Info("15 seconds passed. Returning to Lobby...");
+        Notice.AfterReturn = $"{Texts.Of("You have lost the connection to the room.")} {Search.First<DisconnectReasonLine>()?.Text}".Trim();
         // This disconnect is wanted, and must not begin another countdown.
         StopListening();
         networkManager.OrNone()?.Disconnect();

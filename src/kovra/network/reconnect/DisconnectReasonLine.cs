@@ -6,6 +6,9 @@ public sealed class DisconnectReasonLine : Behaviour
 {
     public Label? line;
 
+    /// <summary>Empty while nothing has told.</summary>
+    [NotInScenes] public string Text { get; private set; } = "";
+
     private MultiPlatformNetworkManager? _manager;
     private TokenAuthenticator? _authenticator;
 
@@ -44,7 +47,8 @@ public sealed class DisconnectReasonLine : Behaviour
 
     private void Show(string english)
     {
-        line?.Text = Texts.Of(english);
+        Text = Texts.Of(english);
+        line?.Text = Text;
         line?.SceneObject.ActiveSelf = english != "";
     }
 

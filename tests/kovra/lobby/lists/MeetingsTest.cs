@@ -55,7 +55,7 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
     }
 
     [Fact]
-    public void A_wrong_code_is_looked_up_once_and_makes_room_for_the_right_one_in_Persian_digits()
+    public void A_wrong_code_is_looked_up_once_and_can_be_written_over_or_mended_in_Persian_digits_too()
     {
         var lobby = SignIn();
         lobby.World.ExpectError("Status: 404");
@@ -66,7 +66,12 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
         lobby.Until(() => lobby.Notice == "Meeting not found. Check the code and try again.");
         Assert.Equal(1, Services.Count("getMeetingByCode/000000"));
 
-        lobby.Type("۲۴۶۸۱۰");
+        lobby.Type("۲۴۶۸۱۱");
+        lobby.Keys(Key.Return);
+        lobby.Until(() => Services.Count("getMeetingByCode/246811") == 1 && lobby.Screens.meetingCodeInput!.Code == "246811");
+        lobby.Frames(2);
+        lobby.Click("Digit 6");
+        lobby.Type("۰");
         lobby.Keys(Key.Return);
         lobby.Until(() => Search.ByName("Tree") != null);
     }
