@@ -136,7 +136,7 @@ public sealed class TabletPlayersTest : IDisposable
         Room.Until(() => !tv.isPlaying, mostSeconds: 1);
         Assert.False(player.SoundSource.Mute || _mina.Video().IsControllingUser);
 
-        _mina.Press("Cast");
+        // Its last picture still hangs there.
         _mina.Press("Clear");
         Room.Seconds(0.5f);
         Assert.True(_mina.IsClear());

@@ -46,6 +46,16 @@ public static class RoomTvCastHelper
     public static bool LocalUserCanCastVideo() => RoomPermissionHelper.LocalUserCanControlTv() && HasVideoTvForLocalPlayer();
     public static bool LocalUserCanCastPdf() => RoomPermissionHelper.LocalUserCanControlTv() && HasPdfTvForLocalPlayer();
 
+    /// <summary>Also when whoever put it on has left the room: somebody has to be able to take it off.</summary>
+    public static bool LocalUserCanClearVideo()
+    {
+        if (!RoomPermissionHelper.LocalUserCanControlTv()) return false;
+        var realm = GetLocalPlayerRealmId();
+        foreach (var tv in RefreshCacheIfNeeded().Videos)
+            if (tv.Exists() && (realm <= 0 || tv.TvRealmId == realm) && !string.IsNullOrEmpty(tv.videoUrl)) return true;
+        return false;
+    }
+
     public static NetworkVideoController? GetPrimaryVideoControllerForLocalPlayer() => GetVideoControllersForLocalPlayer().FirstOrDefault();
     public static NetworkPdfController? GetPrimaryPdfControllerForLocalPlayer() => GetPdfControllersForLocalPlayer().FirstOrDefault();
 

@@ -9,7 +9,7 @@ public sealed class TabletVideoPlayerUI : VideoPanel
 {
     public Button? castButton;
 
-    /// <summary>Ends the cast and takes the video off the TVs; the cast button only leaves it paused there.</summary>
+    /// <summary>Takes the video off the TVs. The cast button only leaves it paused there, so this one stays until they are empty.</summary>
     public Button? clearScreensButton;
     public SceneObject? castActiveIndicator;
 
@@ -60,7 +60,7 @@ public sealed class TabletVideoPlayerUI : VideoPanel
         }
         BindUIEvents();
         Controls.To(castButton?.Clicked, OnCastClicked);
-        Controls.To(clearScreensButton?.Clicked, () => StopCast(tv => tv.CmdStop()));
+        Controls.To(clearScreensButton?.Clicked, ClearScreens);
         ShowCast();
     }
 
@@ -74,6 +74,7 @@ public sealed class TabletVideoPlayerUI : VideoPanel
     protected override void Tick()
     {
         base.Tick();
+        clearScreensButton?.SceneObject.ActiveSelf = IsCasting || RoomTvCastHelper.LocalUserCanClearVideo();
         if (IsCasting && _castWatch.HasEnded(_networkControllers)) OnScreensTaken();
     }
 
@@ -160,6 +161,12 @@ public sealed class TabletVideoPlayerUI : VideoPanel
         _castWatch.Begin(_currentUrl!);
         foreach (var tv in _networkControllers) WholeState(tv)();
         ShowCast();
+    }
+
+    private void ClearScreens()
+    {
+        if (IsCasting) StopCast(tv => tv.CmdStop());
+        else foreach (var tv in RoomTvCastHelper.GetVideoControllersForLocalPlayer()) tv.CmdStop();
     }
 
     private void StopCast(Action<NetworkVideoController> lastCommand)
