@@ -62,7 +62,7 @@ public sealed class PhoneLobbyTest(DemoServices services) : IClassFixture<DemoSe
     }
 
     [Fact]
-    public void A_password_is_typed_above_the_keyboard_as_dots_and_is_not_left_there()
+    public void A_password_is_typed_above_the_keyboard_as_dots_and_not_left_there_and_its_last_key_signs_in()
     {
         using var lobby = Open();
         var number = lobby.Find<TextField>("Login_Identifier");
@@ -77,6 +77,7 @@ public sealed class PhoneLobbyTest(DemoServices services) : IClassFixture<DemoSe
 
         Tap(lobby, KeyOf("Enter"));
         Assert.Equal(("abc", "", true, 0), (password.Text, overlay.Text, password.Interactable, lobby.Input.OnScreenKeyboard.Height));
+        Assert.Equal("A phone number has 11 digits and begins with 09.", lobby.Notice); // It has tried to sign in.
     }
 
     [Fact]

@@ -75,7 +75,7 @@ public sealed class HeadsetKeyboard : Behaviour, ILeavesFocus
             foreach (var sign in signs) MakeKey(row, $"{sign}", 1, () => Input.FeedText($"{sign}"));
         }
         var last = MakeRow(page);
-        if (layout == Persian) MakeKey(last, "نیم\u200cفاصله", 1.5f, () => Input.FeedText("\u200c"));
+        if (layout == Persian) MakeKey(last, "نیم\u200cفاصله", IsCompact ? 2 : 1.5f, () => Input.FeedText("\u200c"));
         else MakeKey(last, layout == Capital ? "abc" : "ABC", 1, () => Switch(Capital));
         MakeKey(last, layout == Signs ? "abc" : "#+=", 1, () => Switch(Signs));
         MakeKey(last, layout == Persian ? "abc" : "فا", 1, () => Switch(Persian));

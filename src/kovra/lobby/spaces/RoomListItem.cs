@@ -7,9 +7,6 @@ public sealed class RoomListItem : PictureRow
     public Label? roomNameText;
     public Button? deleteButton;
 
-    /// <summary>The lines beside the button, which have all the width where there is none.</summary>
-    public ListLayout? lines;
-
     /// <summary>A line below the name, such as the kind of room.</summary>
     public Label? detailText;
 
@@ -57,7 +54,6 @@ public sealed class RoomListItem : PictureRow
     private void RefreshDeleteState()
     {
         deleteButton?.SceneObject.ActiveSelf = _canDelete;
-        lines?.Padding = lines.Padding with { Z = _canDelete ? 44 : 12 };
         deleteButton?.Interactable = _canDelete && !_isDeleting;
     }
 }

@@ -73,7 +73,8 @@ public sealed partial class UiManager
         _selectedRoomItem.OrNone()?.SetSelected(false);
         (_selectedRoom, _selectedRoomItem) = (room, roomItem);
         roomItem.SetSelected(true);
-        roomListStatusText?.ShowStatus(room.description ?? "");
+        // With its name, which may be too long for a card.
+        roomListStatusText?.ShowStatus(string.IsNullOrWhiteSpace(room.description) ? room.name ?? "" : $"{room.name}: {room.description}");
         RefreshSelectButton();
     }
 

@@ -62,6 +62,7 @@ public sealed class KeyboardHeightController : Behaviour
         originalPosition = targetRectTransform?.AnchoredPosition ?? default;
         if (SceneObject.FindInParents<Canvas>() is { } canvas) Log.Info($"Canvas scale factor: {canvas.ScaleFactor}");
         _overlay.To(overlayInputField?.ValueChanged, text => currentTargetField.OrNone()?.Text = text);
+        _overlay.To(overlayInputField?.Submitted, text => currentTargetField.OrNone()?.Submitted.Invoke(text));
         _overlay.To(overlayInputField?.EditEnded, _ => Hide());
         _overlay.To(overlayInputField?.Selected, _ => _poll ??= StartRoutine(PollKeyboard()));
         _overlay.To(overlayInputField?.Deselected, _ => StopPolling());
