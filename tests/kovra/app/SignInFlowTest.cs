@@ -83,7 +83,7 @@ public sealed class SignInFlowTest : IDisposable
 
     [Theory]
     [InlineData(400, """{"message":"M","errors":{"email":["taken"," ","bad"],"name":"required"}}""",
-        "M: email: taken; bad | name: required")]
+        "M: E-mail: taken; bad | Name: required")]
     [InlineData(502, "<html>Bad gateway</html>", "Something went wrong. Please try again in a moment.")]
     [InlineData(400, """{"message":"shortpassword"}""", "A password has at least 8 characters.")]
     [InlineData(403, """{"message":"User is NOT VERIFIED"}""", "Your number could not be verified. Check the code, or ask for a new one.")]

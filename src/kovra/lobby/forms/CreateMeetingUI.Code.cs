@@ -35,7 +35,8 @@ public sealed partial class CreateMeetingUI
         else Log.Warning("[CreateMeetingUI] meetingCodeInput is not assigned.");
         statusText?.ShowStatus("");
 
-        if (NavigationManager.Instance is { } navigation) navigation.NavigateTo(meetingCodePanelName, true);
+        // In the form's place: the way back must not lead to a second meeting of the same name.
+        if (NavigationManager.Instance is { } navigation) navigation.NavigateTo(meetingCodePanelName, false);
         else if (UiManager.Instance is { } screens) screens.ShowPanel(meetingCodePanelName);
         else if (meetingCodePanel != null) SceneObject.ActiveSelf = false;
         else Log.Warning($"[CreateMeetingUI] Could not show panel '{meetingCodePanelName}'.");

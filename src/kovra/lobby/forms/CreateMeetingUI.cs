@@ -22,15 +22,16 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
     /// <summary>Looks for what is not set below the form's own object.</summary>
     public bool autoBindReferences = true;
 
+    /// <summary>A meeting that should have begun a moment ago begins now.</summary>
+    private static readonly TimeSpan ShortestPast = TimeSpan.FromHours(1);
+
     private List<Server> _servers = [];
     private List<UserSpace> _selectableMySpaces = [];
     private Routine? _createMeetingRoutine;
 
-    /// <summary>A time without a zone is one of UTC, wherever the device is.</summary>
     public static bool TryParseMeetingDateTime(string? raw, [NotNullWhen(true)] out string? isoUtc)
     {
-        const DateTimeStyles inUtc = DateTimeStyles.AssumeUniversal | DateTimeStyles.AdjustToUniversal;
-        var isTime = DateTime.TryParse(Digits.ToLatin(raw ?? ""), CultureInfo.InvariantCulture, inUtc, out var time);
+        var isTime = MeetingTime.TryRead(raw, out var time);
         isoUtc = isTime ? time.ToString("yyyy-MM-dd'T'HH:mm:ss'Z'", CultureInfo.InvariantCulture) : null;
         return isTime;
     }
@@ -47,6 +48,8 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
         else if (!useSpace && SelectedRoom == null) ShowTrouble("Select an available template room.");
         else if (rawTime.Length > 0 && !TryParseMeetingDateTime(rawTime, out time))
             ShowTrouble("Invalid date/time. Use format: 2026-06-28T14:30:00Z");
+        else if (MeetingTime.TryRead(rawTime, out var moment) && moment < DateTime.UtcNow - ShortestPast)
+            ShowTrouble("This time has passed. Choose a later one, or leave it empty for now.");
         else
             _createMeetingRoutine = StartRoutine(
                 CreateMeetingRoutine(name, TextOf(descriptionInputField), time, useSpace, space?.id, SelectedRoom?.id, ResolveServerId()));

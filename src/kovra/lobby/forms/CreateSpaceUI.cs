@@ -25,6 +25,8 @@ public sealed class CreateSpaceUI : TemplatePickerForm
         if (SelectedRoom is not { } room) ReportTrouble(Texts.Of(NoTemplateSelected));
         else if (name.Length == 0) ReportTrouble(Texts.Of("Please enter a space name."));
         else if (capacity <= 0) ReportTrouble(Texts.Of("Please enter a valid capacity."));
+        else if (room.maxPerson > 0 && capacity > room.maxPerson)
+            ReportTrouble(Texts.Of("This room is made for {0} people at most.", room.maxPerson));
         else if (serverId <= 0) ReportTrouble(Texts.Of("No servers available. Cannot create space."));
         else
         {
@@ -93,6 +95,7 @@ public sealed class CreateSpaceUI : TemplatePickerForm
     {
         Log.Info($"[CreateSpaceUI] Template room selected: {room.name} (ID: {room.id})");
         if (statusText?.Text == Texts.Of(NoTemplateSelected)) SetStatus("");
+        if (room.maxPerson > 0) capacityInputField?.Placeholder = Texts.Of("At most {0}", room.maxPerson);
     }
 
     private async void OnSpaceCreated(bool success, string message)

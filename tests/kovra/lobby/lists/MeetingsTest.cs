@@ -31,6 +31,8 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
         Assert.Equal(("Dashboard_Panel", ""), (host.Panel, boxes.Code));
         host.Click("NavBar/Back_Button");
         Assert.Equal(("MeetingCode_Panel", code), (host.Panel, boxes.Code));
+        host.Click("NavBar/Back_Button");
+        Assert.Equal("JoinMeeting_Panel", host.Panel);
 
         var guest = SignIn(Jonas);
         Join(guest, code);
@@ -126,6 +128,8 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
 
         // Without a token the answer is there before the routine has had to wait.
         lobby.Fill(TimeField, "2026-06-28 14:30");
+        Submit("This time has passed. Choose a later one, or leave it empty for now.");
+        lobby.Fill(TimeField, "2126-06-28 14:30");
         lobby.World.ExpectError("No authentication token");
         var user = ClientSessionManager.CurrentUser;
         ClientSessionManager.RemoveCurrentUser();
@@ -137,7 +141,7 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
         var code = lobby.Find<MeetingCodeInput>("MeetingCode_Panel").Code;
         var made = KovraApiManager.Instance.GetMeetingByCodeAsync(code, CancellationToken.None);
         lobby.Until(() => made.IsCompleted);
-        Assert.Equal("2026-06-28T14:30:00Z", made.GetAwaiter().GetResult()!.date_time);
+        Assert.Equal("2126-06-28T14:30:00Z", made.GetAwaiter().GetResult()!.date_time);
 
         void Submit(string status)
         {
@@ -151,6 +155,11 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
     [InlineData("2026-06-28 14:30", "2026-06-28T14:30:00Z")]
     [InlineData("2026-06-28T14:30:00+03:30", "2026-06-28T11:00:00Z")]
     [InlineData("۲۰۲۶-۰۶-۲۸", "2026-06-28T00:00:00Z")]
+    [InlineData("۱۴۰۵-۱۰-۰۷", "2026-12-28T00:00:00Z")]
+    [InlineData("1405/6/31 14:30", "2026-09-22T14:30:00Z")]
+    [InlineData("1405-12-30", null)]
+    [InlineData("06/28/2026", null)]
+    [InlineData("14:30", null)]
     [InlineData("2026-02-30", null)]
     [InlineData(" ", null)]
     public void Times_go_to_the_backend_in_UTC(string typed, string? sent)
