@@ -32,6 +32,8 @@ public sealed class TabletCameraTest : IDisposable
 
         var cameras = Enumerable.Range(0, 3).Select(_ => AddCamera(_mina)).ToList();
         Assert.Same(cameras[2], Drawing());
+        var (eye, face) = (cameras[2].Transform, _mina.Position + 1.6f * Vector3.UnitY);
+        Assert.True(Vector3.Dot(eye.Forward, Vector3.Normalize(face - eye.Position)) > 0.99f, "It should look at whoever set it up.");
         _mina.Press("Button_Home");
         Assert.Null(Drawing());
         _mina.Press("App_Camera");

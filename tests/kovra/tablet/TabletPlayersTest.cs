@@ -34,6 +34,17 @@ public sealed class TabletPlayersTest : IDisposable
         Assert.True(_mina.Reads("5 / 10"));
     }
 
+    [Theory]
+    [InlineData("Slides", "Agenda.pdf", "Balloons.mp4")]
+    [InlineData("Video", "Balloons.mp4", "Agenda.pdf")]
+    public void An_app_without_a_file_offers_those_that_it_can_open(string app, string offered, string other)
+    {
+        _mina.OpenApp(app);
+        _mina.Press("OpenFiles");
+        Room.Await(() => _mina.Reads(offered));
+        Assert.False(_mina.Reads(other));
+    }
+
     [Fact]
     public void The_demo_files_reach_others_by_their_names_alone()
     {
@@ -76,6 +87,7 @@ public sealed class TabletPlayersTest : IDisposable
         sara.Press("Next");
         sara.Press("Cast");
         Room.Until(() => !hers.isCasting, mostSeconds: 1);
+        Assert.True(_mina.Reads("Your cast has ended"));
         _mina.Press("Previous");
         Room.Seconds(0.5f);
         Assert.Equal(1, Room.Server.Pdf().currentPage);

@@ -28,6 +28,9 @@ public static partial class MeetingTime
         return true;
     }
 
-    [GeneratedRegex(@"^\s*(?<year>\d{4})[-/](?<month>\d{1,2})[-/](?<day>\d{1,2})(?<rest>([T ]\d{1,2}:\d{2}(:\d{2}(\.\d+)?)?\s?(Z|[+-]\d{2}:?\d{2})?)?)\s*$")]
+    private const string Date = @"(?<year>\d{4})[-/](?<month>\d{1,2})[-/](?<day>\d{1,2})";
+    private const string Clock = @"[T ]\d{1,2}:\d{2}(:\d{2}(\.\d+)?)?", Zone = @"\s?(Z|[+-]\d{2}:?\d{2})";
+
+    [GeneratedRegex($@"^\s*{Date}(?<rest>({Clock}({Zone})?)?)\s*$")]
     private static partial Regex Parts();
 }

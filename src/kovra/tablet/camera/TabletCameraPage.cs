@@ -40,8 +40,10 @@ public sealed class TabletCameraPage : Behaviour
             TabletNotice.ShowTrouble("You have {0} cameras. Delete one first.", _app.maxCameras);
             return;
         }
-        var point = defaultSpawnPoint?.Place();
-        _app.CmdSpawnCamera(point?.Position ?? default, point?.WorldRotation ?? Quaternion.Identity);
+        var place = defaultSpawnPoint?.Place().Position ?? default;
+        // It looks at whoever has set it up, and so at those who stand with them.
+        var view = Camera.Main is { } eyes ? Rotation.Looking(eyes.Transform.Position - place) : Quaternion.Identity;
+        _app.CmdSpawnCamera(place, view);
     }
 
     public void OnSwitchButtonClicked()

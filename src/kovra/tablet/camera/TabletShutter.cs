@@ -1,3 +1,4 @@
+using System.Globalization;
 using Kovra.API;
 using Kovra.Engine;
 
@@ -35,7 +36,9 @@ public sealed class TabletShutter : Behaviour
         isProcessing = _isUploading = true;
         var jpeg = await Task.Run(() => PictureFile.ToJpeg(picture, JpegQuality));
         picture.Destroy();
-        KovraApiManager.Instance.UploadFile(screenshotName, jpeg, "screenshot.jpg", "image/jpeg", OnUploaded);
+        // With the time, or nobody could tell one from the next.
+        var name = string.Create(CultureInfo.InvariantCulture, $"{screenshotName} {DateTime.Now:yyyy-MM-dd HH.mm.ss}");
+        KovraApiManager.Instance.UploadFile(name, jpeg, "screenshot.jpg", "image/jpeg", OnUploaded);
     }
 
     protected override void OnCreated() => captureButton?.Clicked.AddListener(OnCaptureButtonClicked);

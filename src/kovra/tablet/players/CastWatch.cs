@@ -20,7 +20,7 @@ internal sealed class CastWatch
         _answerDue = Time.Now + SecondsForAnswer;
     }
 
-    /// <summary>Ask in every frame.</summary>
+    /// <summary>Ask in every frame. When it has, the presenter is told.</summary>
     public bool HasEnded<T>(List<T> tvs) where T : TvController
     {
         foreach (var tv in tvs)
@@ -29,6 +29,10 @@ internal sealed class CastWatch
             _answerDue = 0;
             return false;
         }
-        return Time.Now > _answerDue;
+        if (Time.Now <= _answerDue) return false;
+        TabletNotice.ShowTrouble(_answerDue == 0
+            ? "The screen shows something else now, or has been cleared. Your cast has ended."
+            : "The screen did not take your cast. Try again in a few seconds.");
+        return true;
     }
 }
