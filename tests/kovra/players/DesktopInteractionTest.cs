@@ -29,6 +29,27 @@ public class DesktopInteractionTest
     }
 
     [Fact]
+    public void A_click_on_a_thing_that_the_dot_is_not_on_uses_neither_and_says_how_to_aim()
+    {
+        using var room = new TestRoom(scene: () =>
+        {
+            AddBox("Aimed", 2, ProjectLayers.Interactable).Add<Bell>();
+            AddBox("Pointed", 2, ProjectLayers.Interactable).Add<Bell>().Transform.Position += Vector3.UnitX;
+        });
+        var mina = room.EnterDesktop();
+        var pointed = mina.Player.playerCamera!.ToScreen(mina.Find<Bell>("Pointed").Transform.Position).AsVector2();
+        var prompt = mina.Player.SceneObject.FindInChildren<DesktopAim>()!.clickPrompt!;
+        mina.Click(pointed);
+        Assert.Equal((0, 0, "Hold the right button and look at it"), (Rings("Aimed"), Rings("Pointed"), prompt.Text));
+
+        mina.Turn(0, 26.5f);
+        mina.Click(pointed); // The pointer stands on nothing now, and the dot on the other one.
+        Assert.Equal((0, 1), (Rings("Aimed"), Rings("Pointed")));
+
+        int Rings(string bell) => mina.Find<Bell>(bell).Rings;
+    }
+
+    [Fact]
     public void A_click_drops_the_held_thing_when_it_is_aimed_at_or_the_right_button_is_held_but_not_during_a_gizmo()
     {
         using var room = new TestRoom(scene: () => AddParcel());

@@ -107,7 +107,7 @@ public sealed partial class Android_NetworkCharacterController : FirstPersonPlay
         && !IsInterface(EventSystem.Current?.ObjectAt(touch.Position));
 
     // Signs and wall screens are canvases too, but a swipe across them must not stall.
-    private bool IsInterface(SceneObject? thing) =>
+    internal bool IsInterface(SceneObject? thing) =>
         thing != null && (thing.FindInParents<Canvas>() is { Root.Mode: CanvasMode.Overlay }
             || thing.FindInParents<Control>() != null
             || thing.Transform.IsBelow(Transform));

@@ -28,8 +28,11 @@ public sealed class Android_Raycast : Behaviour
     public string grabLabel = "Grab", dropLabel = "Drop";
     public bool hideJoystickWhenSitting = true;
 
-    /// <summary>The dot that one aims with.</summary>
-    public SceneObject? aimMark;
+    /// <summary>The dot that one aims with, and words for whoever taps a thing that it is not on.</summary>
+    public SceneObject? aimMark, aimAdvice;
+
+    /// <summary>Seconds for which the advice stays, and for which a tap lasts at most; pixels that a finger may slip meanwhile.</summary>
+    private const float AdviceSeconds = 3, LongestTap = 0.3f, WidestTap = 12;
 
     private readonly RayHit[] _hits = new RayHit[16];
     private readonly Listening _clicks = new();
@@ -42,6 +45,8 @@ public sealed class Android_Raycast : Behaviour
     private bool isHoldingObject;
     private bool isTVDetected;
     private bool isTabletOpen;
+    private (int Finger, Vector2 Place, double Time) _touched;
+    private double _advisedUntil;
 
     public bool IsHoldingObject => isHoldingObject;
     public bool CanShowInteractionButtons => !isTabletOpen;
@@ -125,7 +130,11 @@ public sealed class Android_Raycast : Behaviour
         Android_TabletModifyGate.SetBlocking(isTabletOpen);
         if (isHoldingObject && !grabbedObject.Exists()) NotifyLocalReleased();
         if (!isHoldingObject && grabbedObject is { IsOwned: false }) grabbedObject = null;
-        if (isBound) CastRays(playerCamera!.ViewportRay(ScreenCenter));
+        if (isBound)
+        {
+            CastRays(playerCamera!.ViewportRay(ScreenCenter));
+            WatchTaps();
+        }
         ShowButtons();
     }
 
@@ -171,6 +180,24 @@ public sealed class Android_Raycast : Behaviour
         return null;
     }
 
+    /// <summary>Who taps a chair or a vase wants to use it. The buttons that do so are for what the dot is on.</summary>
+    private void WatchTaps()
+    {
+        foreach (var touch in Input.Touches)
+        {
+            if (touch.Phase == TouchPhase.Began) _touched = (touch.FingerId, touch.Position, Time.UnscaledNow);
+            if (touch.Phase != TouchPhase.Ended || touch.FingerId != _touched.Finger) continue;
+            var isTap = Time.UnscaledNow - _touched.Time < LongestTap && Vector2.Distance(touch.Position, _touched.Place) < WidestTap;
+            if (!isTap || !CanOffer || androidController!.IsInterface(EventSystem.Current?.ObjectAt(touch.Position))) continue;
+            var ray = playerCamera!.ScreenRay(touch.Position);
+            var seat = FindAlong<NetworkSit>(ray, grabbableDistance, seatLayerMask);
+            var thing = FindAlong<Android_GrabbableObject>(ray, grabbableDistance, grabbableLayerMask);
+            var isBesideDot = seat is { HasOwner: false } && seat != currentTargetSeat
+                || thing is { isTaken: false } && thing != lookedAtGrabbable && !isHoldingObject;
+            if (isBesideDot) _advisedUntil = Time.UnscaledNow + AdviceSeconds;
+        }
+    }
+
     private void ShowButtons()
     {
         var canOffer = CanOffer;
@@ -189,6 +216,7 @@ public sealed class Android_Raycast : Behaviour
         Offer(jumpButtonContainer, canOffer && seat == null);
         Offer(tvFullscreenButtonContainer, canOffer && isTVDetected);
         Offer(aimMark, canOffer && !isHoldingObject && !IsIn360View);
+        Offer(aimAdvice, canOffer && Time.UnscaledNow < _advisedUntil);
         if (hideJoystickWhenSitting) androidController?.SetMovementJoystickVisible(seat == null);
     }
 

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kovra.Engine;
+using Kovra.Tests.Interaction;
 
 namespace Kovra.Tests.Players;
 
@@ -40,6 +41,23 @@ public class PhoneControlsTest
             mina.Player.ApplyTeleport(seat.Transform.ToWorldPoint(new Vector3(0, 0.05f, -1.2f)), applyYaw: true, seat.Transform.Angles.Y);
             thumbs.Turn(pitch: 45, yaw: 0);
         }
+    }
+
+    [Fact]
+    public void Who_taps_a_thing_that_the_dot_is_not_on_reads_how_to_aim()
+    {
+        using var room = new TestRoom(scene: () => Things.AddBox());
+        var (mina, thumbs) = room.EnterPhone();
+        var advice = mina.Find<Android_Raycast>().aimAdvice!;
+        Assert.True(thumbs.Sees("Grab_Button"));
+        TapBox();
+        Assert.False(advice.Active);
+        thumbs.Turn(0, 25);
+        Assert.False(thumbs.Sees("Grab_Button"));
+        TapBox();
+        Assert.True(advice.Active);
+
+        void TapBox() => thumbs.Swipe(mina.Player.playerCamera!.ToScreen(mina.Box().Position).AsVector2(), default);
     }
 
     [Fact]
@@ -106,6 +124,11 @@ public class PhoneControlsTest
         room.Seconds(0.3f);
         thumbs.Tap("Help_Button");
         Assert.Equal((true, true), Shown());
+
+        mina.Do(() => hints.SceneObject.Add<PhoneHints>(next => (next.walkHint, next.lookHint) = (hints.walkHint, hints.lookHint)));
+        mina.Do(() => hints.Destroy());
+        room.Frames(2);
+        Assert.Equal((false, false), Shown()); // In the next room they stay away.
 
         (bool, bool) Shown() => (hints.walkHint!.Active, hints.lookHint!.Active);
     }

@@ -5,6 +5,8 @@ public sealed class DesktopAim : Behaviour
 {
     public SceneObject? dot, ring;
 
+    private const string Advice = "Hold the right button and look at it";
+
     /// <summary>Each label's parent is shown while it has something to say.</summary>
     public Label? clickPrompt, seatPrompt;
 
@@ -23,7 +25,7 @@ public sealed class DesktopAim : Behaviour
         var aims = !isIn360View && !_hand.IsHoldingObject && !WindowsInputGate.IsWorldInputBlocked(player);
         dot?.ActiveSelf = aims;
 
-        var click = (aims && !_hand.HasPenOut ? FindClickable(_hand, player) : null, language);
+        var click = (aims && !_hand.HasPenOut ? FindPrompt(_hand, player) : null, language);
         if (click != _clickShown) ShowClick(click.Item1);
         _clickShown = click;
 
@@ -34,8 +36,10 @@ public sealed class DesktopAim : Behaviour
         _seatShown = sitting;
     }
 
-    private static object? FindClickable(Windows_InteractionSystem hand, NetworkBasePlayer player) =>
-        hand.currentInteractable is { } thing && thing != player.networkSit && thing.CanInteract(player.SceneObject)
+    /// <summary>Something that a click would use, or else words to show.</summary>
+    private static object? FindPrompt(Windows_InteractionSystem hand, NetworkBasePlayer player) =>
+        hand.HasClickedBesideDot ? Advice
+        : hand.currentInteractable is { } thing && thing != player.networkSit && thing.CanInteract(player.SceneObject)
             ? thing
             : hand.currentGrabbable;
 
@@ -45,9 +49,10 @@ public sealed class DesktopAim : Behaviour
         {
             Windows_IInteractable interactable => interactable.GetInteractionPrompt(),
             Windows_IGrabbable when RoomPermissionHelper.LocalUserCanGrabItems() => Texts.Of("Click to pick up"),
+            string advice => Texts.Of(advice),
             _ => null,
         };
-        ring?.ActiveSelf = prompt != null;
+        ring?.ActiveSelf = prompt != null && thing is not string;
         Show(clickPrompt, prompt);
     }
 

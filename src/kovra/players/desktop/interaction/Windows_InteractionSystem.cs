@@ -13,6 +13,12 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
     /// <summary>The server refuses a grab without a word. Seconds to wait for a thing that is free, and for one that is taken.</summary>
     private const float PatienceWhileFree = 5, PatienceWhileTaken = 0.5f;
 
+    /// <summary>Seconds for which somebody who clicks beside the dot is told how to aim.</summary>
+    private const float AdviceSeconds = 3;
+
+    /// <summary>Metres, within which a thing under the pointer was most likely meant.</summary>
+    private const float PointingDistance = 10;
+
     /// <summary>Metres.</summary>
     public float interactionDistance = 3;
     public List<string> interactLayers = [ProjectLayers.Interactable];
@@ -25,7 +31,7 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
     private SceneObject? currentGrabbableObject;
     private Windows_IGrabbable? activeGrabbedObject;
     private DrawLineController? _pen;
-    private double _grabTime;
+    private double _grabTime, _advisedUntil;
     private bool _wasHandedOver;
 
     public readonly record struct RaycastTarget(RayHit hit, Windows_IInteractable? interactable, Windows_IGrabbable? grabbable)
@@ -38,6 +44,9 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
     /// <summary>What the user aims at. A thing that somebody holds is no grabbable.</summary>
     [NotInScenes] public Windows_IInteractable? currentInteractable { get; private set; }
     [NotInScenes] public Windows_IGrabbable? currentGrabbable { get; private set; }
+
+    /// <summary>The last click was meant for a thing that the dot is not on.</summary>
+    [NotInScenes] public bool HasClickedBesideDot => Time.Now < _advisedUntil;
 
     public bool IsHoldingObject => activeGrabbedObject != null;
 
@@ -117,12 +126,18 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
             Hold(held);
             return;
         }
-        Hover(RaycastBestTarget());
+        var target = RaycastBestTarget();
+        Hover(target);
         if (WindowsInputGate.IsWorldInputBlocked(characterController)) return;
         if (Input.MouseWentDown(LeftButton) && !HasPenOut)
         {
-            TryInteract();
-            TryGrab();
+            var isBesideDot = PointsAtAnother(target);
+            _advisedUntil = isBesideDot ? Time.Now + AdviceSeconds : 0;
+            if (!isBesideDot)
+            {
+                TryInteract();
+                TryGrab();
+            }
         }
         if (Input.WentDown(Config.deleteKey)) TryDelete();
     }
@@ -133,16 +148,31 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
     // ---- aiming and clicking ----
 
     /// <summary>All that lies under the dot, nearest first.</summary>
-    private ReadOnlySpan<RayHit> LookAhead()
+    private ReadOnlySpan<RayHit> LookAhead() => GetPlayerCamera()?.Transform is { } eyes
+        ? LookAlong(new Ray(eyes.Position, eyes.Forward), interactionDistance)
+        : default;
+
+    private ReadOnlySpan<RayHit> LookAlong(Ray ray, float distance) =>
+        _hits.AsSpan(0, Physics.RayCastAll(ray, _hits, distance, combinedLayerMask, true));
+
+    /// <summary>A pointer that is free and stands on a thing means that one, and not what happens to be in the middle.</summary>
+    private bool PointsAtAnother(RaycastTarget aimed)
     {
-        if (GetPlayerCamera()?.Transform is not { } eyes) return default;
-        var count = Physics.RayCastAll(new Ray(eyes.Position, eyes.Forward), _hits, interactionDistance, combinedLayerMask, true);
-        return _hits.AsSpan(0, count);
+        if (Screen.Current.CursorLocked || GetPlayerCamera()?.ScreenRay(Input.MousePosition) is not { } pointer) return false;
+        var pointed = NearestTarget(LookAlong(pointer, PointingDistance));
+        if (!CanUse(pointed) || (pointed.interactable, pointed.grabbable) == (aimed.interactable, aimed.grabbable)) return false;
+        return !Physics.RayCast(pointer, out _, pointed.hit.Distance, Layers.DefaultMask & ~combinedLayerMask);
     }
 
-    private RaycastTarget RaycastBestTarget()
+    private bool CanUse(RaycastTarget target) =>
+        target.interactable is { } thing && thing != characterController!.networkSit && thing.CanInteract(SceneObject)
+        || target.grabbable is { HasOwner: false };
+
+    private RaycastTarget RaycastBestTarget() => NearestTarget(LookAhead());
+
+    private static RaycastTarget NearestTarget(ReadOnlySpan<RayHit> hits)
     {
-        foreach (var hit in LookAhead())
+        foreach (var hit in hits)
         {
             var thing = hit.SceneObject;
             var target = new RaycastTarget(hit, thing.FindInParents<Windows_IInteractable>(), thing.FindInParents<Windows_IGrabbable>());

@@ -12,15 +12,23 @@ public sealed class PhoneHints : Behaviour
     /// <summary>Comes and goes with the hint on looking, since the laser is aimed that way.</summary>
     public SceneObject? toolsHint;
 
+    /// <summary>Among the preferences: whoever has learnt it needs no hints in the next room.</summary>
+    private const string LearntKey = "PhoneHintsLearnt";
+
     private float? _firstYaw;
     private bool _hasWalked;
     private bool _hasLooked;
+    private bool _isLearnt;
+
+    private PreferenceStore Preferences => SceneObject.World.Data.Preferences;
 
     public void Toggle()
     {
         _hasWalked = _hasLooked = !(_hasWalked && _hasLooked);
         _firstYaw = null;
     }
+
+    protected override void OnStarted() => _hasWalked = _hasLooked = _isLearnt = Preferences.Get(LearntKey, 0) == 1;
 
     protected override void LateTick()
     {
@@ -30,6 +38,12 @@ public sealed class PhoneHints : Behaviour
             _firstYaw ??= player.syncLookYaw;
             _hasLooked |= Math.Abs(Rotation.Difference(_firstYaw.Value, player.syncLookYaw)) > RealTurn;
             _hasWalked |= player.HasMovementInput();
+        }
+        if (!_isLearnt && _hasWalked && _hasLooked)
+        {
+            _isLearnt = true;
+            Preferences.Set(LearntKey, 1);
+            Preferences.Save();
         }
         walkHint?.ActiveSelf = !_hasWalked && player is { IsTabletVisible: false, networkSit: null };
         lookHint?.ActiveSelf = !_hasLooked && player is { IsTabletVisible: false };
