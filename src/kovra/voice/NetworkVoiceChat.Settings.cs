@@ -21,14 +21,12 @@ public sealed partial class NetworkVoiceChat
     // Playback
     public int playbackBufferSamples = 48000;
 
-    /// <summary>The jitter buffer is trimmed when it holds ten frames more than this.</summary>
+    /// <summary>A voice is heard ten frames later than this at most, and a round trip.</summary>
     public int targetJitterFrames = 2;
 
     /// <summary>Playback starts when so many frames are queued. Each adds 20 ms of delay, and rides out as much jitter.</summary>
     public int startFrames = 1;
 
-    /// <summary>Wins back the delay that a stall has left behind, by leaving out frames in which nothing is said.</summary>
-    public bool catchesUpInPauses;
     public int fadeSamples = 256;
 
     // Voice activity detection; the thresholds are RMS levels

@@ -69,5 +69,13 @@ internal sealed class Ears
         static float Rms(List<float> samples) => VoiceSamples.ComputeRms(CollectionsMarshal.AsSpan(samples));
     }
 
+    /// <summary>Lets time pass, and gives when the left ear heard the first sample of this level.</summary>
+    public float SecondsUntilLoud(float level, float seconds)
+    {
+        _left.Clear();
+        _room.Seconds(seconds);
+        return (float)_left.FindIndex(sample => sample > level) / Sound.Rate;
+    }
+
     public bool HearAnything() => Listen(0.05f) is var heard && heard.Left + heard.Right > 0.01f;
 }

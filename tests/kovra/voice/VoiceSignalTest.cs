@@ -112,37 +112,6 @@ public sealed class VoiceSignalTest : IDisposable
         Assert.Equal(0.25f, Read(buffer, 1)[0]);
     }
 
-    [Fact]
-    public void A_backlog_is_trimmed_down_to_240_ms()
-    {
-        var buffer = new VoiceJitterBuffer(_settings);
-        buffer.Write(Steady(0.5f, 11520 + 100));
-        Read(buffer, 0);
-        Assert.Equal(11560, buffer.Count);
-        Read(buffer, 0);
-        Read(buffer, 0);
-        Assert.Equal(11500, buffer.Count);
-    }
-
-    [Theory]
-    [InlineData(0f, false, 2)]
-    [InlineData(0.1f, false, 9)]
-    [InlineData(0f, true, 9)]
-    public void Only_pauses_are_left_out_to_catch_up_and_not_on_a_link_that_just_stalled(float level, bool stalled, int framesQueued)
-    {
-        _settings.catchesUpInPauses = true;
-        var buffer = new VoiceJitterBuffer(_settings);
-        buffer.Write(Steady(0.1f));
-        Read(buffer, stalled ? 2000 : 960);
-        for (var i = 0; i < 9; i++) buffer.Write(Steady(0.1f));
-        for (var i = 0; i < 20; i++)
-        {
-            buffer.Write(Steady(level));
-            Read(buffer, 960);
-        }
-        Assert.Equal(framesQueued, buffer.Count / 960);
-    }
-
     [Theory]
     [InlineData("Stereo Mix;Camera;Headset Microphone", "", "Headset Microphone")]
     [InlineData("Loopback microphone;Camera", "", "Camera")]

@@ -4,21 +4,17 @@
 public sealed class VoiceJitterBuffer(NetworkVoiceChat settings)
 {
     private const int FramesOfSlack = 10, FramesPerSecond = 50;
-    private const float PauseRms = 0.004f;
-
-    // Five seconds. A link that has just starved the buffer will do so again, and needs the delay that it has built up.
-    private const int FramesUntilTrusted = 250;
 
     private readonly Lock _lock = new();
     private readonly FloatRingBuffer _ring = new(settings.playbackBufferSamples);
     private readonly int _frameSize = settings.frameSize;
     private readonly int _fadeSamples = settings.fadeSamples;
     private readonly int _startSamples = settings.frameSize * settings.startFrames;
-    private readonly int _targetSamples = settings.frameSize * settings.targetJitterFrames;
+    private readonly int _mostSamples = settings.frameSize * (settings.targetJitterFrames + FramesOfSlack);
+    private readonly VoiceCatchUp _catchUp = new(settings.frameSize, settings.frameSize * settings.startFrames);
     private bool _isPrimed;
     private int _fadeInRemaining, _fadeOutRemaining;
     private float _lastSample;
-    private int _framesSinceUnderrun = FramesUntilTrusted;
 
     /// <summary>In seconds. A lost packet comes so much later, and is a gap unless the buffer holds as much more.</summary>
     public float RoundTrip { get; set; }
@@ -33,13 +29,14 @@ public sealed class VoiceJitterBuffer(NetworkVoiceChat settings)
 
     public void Write(ReadOnlySpan<float> samples)
     {
-        var isPause = settings.catchesUpInPauses && VoiceSamples.ComputeRms(samples) < PauseRms;
+        var queued = _ring.Count;
+        var isTooMuch = queued > _mostSamples + (int)(RoundTrip * FramesPerSecond) * _frameSize;
+        var leftOut = _catchUp.SamplesToLeaveOut(samples, queued, isTooMuch);
         lock (_lock)
         {
-            _framesSinceUnderrun = Math.Min(_framesSinceUnderrun + 1, FramesUntilTrusted);
-            if (isPause && _framesSinceUnderrun == FramesUntilTrusted && _ring.Count > _startSamples + _frameSize) return;
             _fadeOutRemaining = 0;
-            _ring.Write(samples);
+            if (leftOut == 0) _ring.Write(samples);
+            else VoicePeriod.WriteWithout(leftOut, samples, _ring);
             if (_isPrimed || _ring.Count < _startSamples) return;
             _isPrimed = true;
             _fadeInRemaining = Math.Min(_fadeSamples, _frameSize);
@@ -55,8 +52,6 @@ public sealed class VoiceJitterBuffer(NetworkVoiceChat settings)
             if (!_isPrimed) output.Clear();
             else
                 foreach (ref var sample in output[CopyUnfaded(output)..]) sample = NextSample();
-            var most = _targetSamples + FramesOfSlack * _frameSize + (int)(RoundTrip * FramesPerSecond) * _frameSize;
-            if (_ring.Count > most) _ring.Skip(_frameSize / 16);
         }
     }
 
@@ -67,7 +62,6 @@ public sealed class VoiceJitterBuffer(NetworkVoiceChat settings)
         {
             _ring.Clear();
             _fadeOutRemaining = 0;
-            _framesSinceUnderrun = FramesUntilTrusted;
             BecomeIdle();
         }
     }
@@ -92,7 +86,6 @@ public sealed class VoiceJitterBuffer(NetworkVoiceChat settings)
         if (_fadeOutRemaining == 0)
         {
             _fadeOutRemaining = _fadeSamples;
-            _framesSinceUnderrun = 0;
             Underruns++;
         }
         var faded = _lastSample * FadeOutMultiplier(_fadeOutRemaining--);
