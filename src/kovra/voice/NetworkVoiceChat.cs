@@ -230,7 +230,7 @@ public sealed partial class NetworkVoiceChat : NetworkComponent
         if (debugLogs) Log.Info($"[Voice] OnStartLocalPlayer: {SpeakerName}");
         _local = new LocalVoice(this);
         _zones = new VoiceZoneReporter(this);
-        if (OfWorld.MutedIn == SceneObject.World.Scenes.Active) MuteAgain();
+        if (OfWorld.MutedIn is { } room && room == NetworkManager.singleton) MuteAgain();
         if (autoStartMic) StartMicrophone();
     }
 
@@ -262,7 +262,7 @@ public sealed partial class NetworkVoiceChat : NetworkComponent
             return;
         }
         // Not before the server has muted this player again: the line may break once more, and the next one has to be muted, too.
-        if (_muteAwaitedUntil == 0) OfWorld.MutedIn = isMuted ? SceneObject.World.Scenes.Active : null;
+        if (_muteAwaitedUntil == 0) OfWorld.MutedIn = isMuted ? NetworkManager.singleton : null;
         _zones?.TryReportVoiceZoneFromPosition();
         _local.Tick();
     }
@@ -276,7 +276,7 @@ public sealed partial class NetworkVoiceChat : NetworkComponent
 
     protected override void OnDestroyed() => _playback?.Dispose();
 
-    // A reconnect brings a new player, which is not muted. Whoever had muted must not be overheard for that.
+    // A reconnect and another scene bring a new player, which is not muted. Whoever had muted must not be overheard for that.
     private void MuteAgain()
     {
         _muteAwaitedUntil = Time.UnscaledNow + SecondsForMuteEcho;
@@ -287,6 +287,8 @@ public sealed partial class NetworkVoiceChat : NetworkComponent
     {
         public readonly VoiceFrameEvent LocalPcmFrame = new();
         public bool SuppressNetworkTransmit;
-        public Scene? MutedIn;
+
+        /// <summary>The room's manager lasts as long as the visit, through reconnects and changes of the scene.</summary>
+        public NetworkManager? MutedIn;
     }
 }

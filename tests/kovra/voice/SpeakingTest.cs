@@ -185,6 +185,19 @@ public sealed class SpeakingTest : IDisposable
         Assert.Equal((true, 0), (mina.Voice().IsMuted, mina.Voice().PacketsSent));
     }
 
+    [Fact]
+    public void Who_was_muted_is_not_overheard_after_the_server_has_changed_the_scene()
+    {
+        var mina = _room.EnterSpeaking();
+        mina.Voice().CmdSetMute(true);
+        _room.Until(() => mina.Voice().IsMuted);
+        var before = mina.Player;
+        _room.Server.Do(() => _room.Server.Manager.ServerChangeScene("Benchmark"));
+        _room.Until(() => !before.Exists() && mina.IsIn);
+        _room.Seconds(1);
+        Assert.Equal((true, 0), (mina.Voice().IsMuted, mina.Voice().PacketsSent));
+    }
+
     private static Image Mark(Person speaker, Person viewer) =>
         speaker.SeenBy(viewer).SceneObject.FindInChildren<CameraFollow>()!.VoiceStatusImage!;
 }
