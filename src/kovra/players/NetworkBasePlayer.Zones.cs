@@ -93,11 +93,8 @@ public abstract partial class NetworkBasePlayer
         RealmDebug.Log($"[Client] {Name} realm {before} -> {now}");
         if (!RealmRoomSettings.IsActive) return;
         RealmVisibility.RefreshHostRealmVisibilityForAllRemotes();
-        if (IsLocalPlayer)
-        {
-            KovraRoomSettings.ApplyRoomVoiceMode();
-            RoomTvCastHelper.RefreshLocalTvVisibility();
-        }
-        else VoiceAudibility.RefreshAllForLocalListener();
+        if (!IsLocalPlayer) return;
+        KovraRoomSettings.ApplyRoomVoiceMode();
+        RoomTvCastHelper.RefreshLocalTvVisibility();
     }
 }

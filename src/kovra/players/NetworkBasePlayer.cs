@@ -86,7 +86,6 @@ public abstract partial class NetworkBasePlayer : NetworkComponent, INetworkPlay
         if (IsLocalPlayer) return;
         EnsureRemoteAvatarVisible();
         RealmVisibility.ApplyHostRealmVisibility(this);
-        networkVoiceChat?.EnsureRemotePlaybackReady();
     }
 
     protected override void OnStartLocalPlayer()

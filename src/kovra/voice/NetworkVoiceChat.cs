@@ -8,7 +8,6 @@ using Kovra.Netcode;
 [Requires(typeof(SoundSource))]
 public sealed partial class NetworkVoiceChat : NetworkComponent
 {
-    private const double SecondsPerRangeCheck = 0.1;
     private const double SecondsForMuteEcho = 5;
 
     private readonly LipSyncLevels _lipSync = new();
@@ -17,8 +16,6 @@ public sealed partial class NetworkVoiceChat : NetworkComponent
     private VoiceZoneReporter? _zones;
     private VoiceReceiver? _receiver;
     private VoicePlayback? _playback;
-    private volatile bool _isPlaybackAllowed = true;
-    private double _nextRangeCheck;
     private double _muteAwaitedUntil;
 
     [Synced(Hook = nameof(OnMutedChanged))] private partial bool isMuted { get; set; }
@@ -49,7 +46,8 @@ public sealed partial class NetworkVoiceChat : NetworkComponent
     /// <summary>For diagnosis: on the owner's copy, the zone whose trigger was entered last.</summary>
     [NotInScenes] public int EffectiveZoneId => _zones?.LastEnteredZoneId ?? VoiceZoneId;
 
-    [NotInScenes] public bool PlaybackAllowedForLocalListener => _isPlaybackAllowed;
+    /// <summary>Whether the last packet was played.</summary>
+    [NotInScenes] public bool PlaybackAllowedForLocalListener { get; private set; } = true;
     [NotInScenes] public bool HasMicrophone => _local is { HasMicrophone: true };
     [NotInScenes] public int PacketsSent => _local?.PacketsSent ?? 0;
     [NotInScenes] public int PacketsReceived => _receiver?.PacketsReceived ?? 0;
@@ -115,12 +113,19 @@ public sealed partial class NetworkVoiceChat : NetworkComponent
 
     [ClientCall(ExceptOwner = true, Skippable = true)] public partial void RpcReceiveVoiceOpus(ReadOnlySpan<byte> payload);
 
-    /// <summary>Plays one packet as this voice, whichever way it came.</summary>
+    /// <summary>
+    /// Plays one packet as this voice, whichever way it came. Whether it is heard, and from where, is decided anew with each, so
+    /// nobody has to tell a voice that somebody has moved or that the room has changed.
+    /// </summary>
     public void ClientProcessVoicePacket(ReadOnlySpan<byte> payload)
     {
         if (_receiver == null || !VoicePacket.HasKnownHeader(payload) || IsLocalPlayer && !localLoopbackMonitor) return;
-        _isPlaybackAllowed = IsLocalPlayer || CanLocalPlayerHearSpeaker(this);
-        if (_isPlaybackAllowed) EnqueuePlayback(_receiver.Decode(payload));
+        RefreshPlaybackPermissionForLocalListener();
+        if (PlaybackAllowedForLocalListener)
+        {
+            RefreshAudioSpatialSettings();
+            EnqueuePlayback(_receiver.Decode(payload));
+        }
         else if (logDevices) Log.Warning($"[Voice] Blocked from {SpeakerName} (zone/realm filter).");
     }
 
@@ -128,8 +133,7 @@ public sealed partial class NetworkVoiceChat : NetworkComponent
 
     public static void RefreshAllSpatialSettingsInScene()
     {
-        VoiceSpace.ForgetMode();
-        foreach (var voice in Search.All<NetworkVoiceChat>(alsoInactive: true)) voice.Refresh();
+        foreach (var voice in Search.All<NetworkVoiceChat>(alsoInactive: true)) voice.RefreshAudioSpatialSettings();
     }
 
     public void RefreshAudioSpatialSettings()
@@ -139,9 +143,11 @@ public sealed partial class NetworkVoiceChat : NetworkComponent
 
     public void RefreshPlaybackPermissionForLocalListener()
     {
-        var listener = IsLocalPlayer ? null : Local;
-        _isPlaybackAllowed = listener == null || CanLocalPlayerHearSpeaker(this);
-        if (listener != null) VoiceZoneDebug.LogPlayback(listener, this);
+        var isAllowed = IsLocalPlayer || CanLocalPlayerHearSpeaker(this);
+        if (isAllowed == PlaybackAllowedForLocalListener) return;
+        PlaybackAllowedForLocalListener = isAllowed;
+        if (!isAllowed) StopPlaybackBuffer();
+        VoiceZoneDebug.LogPlayback(this);
     }
 
     public void EnsureRemotePlaybackReady()
@@ -150,15 +156,10 @@ public sealed partial class NetworkVoiceChat : NetworkComponent
         source.Enabled = true;
         source.Mute = false;
         if (!source.IsPlaying) source.Play();
-        Refresh();
     }
 
-    /// <summary>Drops what is queued, and stays silent until the permission is refreshed.</summary>
-    public void StopPlaybackBuffer()
-    {
-        _playback?.Buffer.Clear();
-        _isPlaybackAllowed = IsLocalPlayer;
-    }
+    /// <summary>Drops what is queued.</summary>
+    public void StopPlaybackBuffer() => _playback?.Buffer.Clear();
 
     internal void EnqueuePlayback(ReadOnlySpan<float> samples)
     {
@@ -178,22 +179,6 @@ public sealed partial class NetworkVoiceChat : NetworkComponent
     {
         _playback?.Dispose();
         _playback = new VoicePlayback(this, Find<SoundSource>()!);
-        RefreshAudioSpatialSettings();
-    }
-
-    private void Refresh()
-    {
-        RefreshAudioSpatialSettings();
-        RefreshPlaybackPermissionForLocalListener();
-    }
-
-    private void CheckRange()
-    {
-        if (Time.UnscaledNow < _nextRangeCheck || !VoiceSpace.Is3D) return;
-        _nextRangeCheck = Time.UnscaledNow + SecondsPerRangeCheck;
-        if (CanLocalPlayerHearSpeaker(this) == _isPlaybackAllowed) return;
-        if (_isPlaybackAllowed) StopPlaybackBuffer();
-        else RefreshPlaybackPermissionForLocalListener();
     }
 
     // ---- zones ----
@@ -205,10 +190,6 @@ public sealed partial class NetworkVoiceChat : NetworkComponent
     public void NotifyVoiceZoneChanged(int oldValue, int newValue)
     {
         _zones?.TakeAsReported(newValue);
-        StopPlaybackBuffer();
-        Refresh();
-        // Where somebody else stands changes nothing about the others, and in a full room somebody is always on the way.
-        if (IsLocalPlayer) VoiceAudibility.RefreshAllForLocalListener();
         VoiceZoneDebug.Log($"SYNC zone {oldValue} → {newValue} on {SpeakerName} (local={IsLocalPlayer})");
         if (debugLogs) Log.Info($"[Voice] Zone id {oldValue} -> {newValue} on {SpeakerName}");
     }
@@ -248,6 +229,7 @@ public sealed partial class NetworkVoiceChat : NetworkComponent
         _playback?.Dispose();
         _playback = null;
         _receiver = null;
+        PlaybackAllowedForLocalListener = true;
         _lipSync.Clear();
     }
 
@@ -256,11 +238,7 @@ public sealed partial class NetworkVoiceChat : NetworkComponent
         if (_playback == null) return;
         _lipSync.DecayWhenIdle(Time.Now, Time.Delta);
         _playback.Tick(IsSpeaking);
-        if (_local == null)
-        {
-            CheckRange();
-            return;
-        }
+        if (_local == null) return;
         // Not before the server has muted this player again: the line may break once more, and the next one has to be muted, too.
         if (_muteAwaitedUntil == 0) OfWorld.MutedIn = isMuted ? NetworkManager.singleton : null;
         _zones?.TryReportVoiceZoneFromPosition();

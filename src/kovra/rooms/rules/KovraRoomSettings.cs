@@ -73,17 +73,13 @@ public sealed class KovraRoomSettings : Behaviour
         if (Instance is { } room) HeadsetLocomotionRoomApplier.Apply(room.headset);
     }
 
+    /// <summary>Where a room has audio settings too, they follow.</summary>
     public static void ApplyRoomVoiceMode()
     {
-        if (Instance is not { } room) return;
-        if (VoiceRoomAudioSettings.Instance is { } audio)
-        {
-            audio.enableSpatialVoice = Use3DVoice;
-            audio.zoneVoiceIs2D = !audio.enableSpatialVoice;
-            if (RoomDefaultIs3DVoice) audio.ApplyRoomSpatialDistances(room.voice3DMinDistance, room.voice3DMaxDistance);
-        }
-        NetworkVoiceChat.RefreshAllSpatialSettingsInScene();
-        VoiceAudibility.RefreshAllForLocalListener();
+        if (Instance is not { } room || VoiceRoomAudioSettings.Instance is not { } audio) return;
+        audio.enableSpatialVoice = Use3DVoice;
+        audio.zoneVoiceIs2D = !audio.enableSpatialVoice;
+        if (RoomDefaultIs3DVoice) audio.ApplyRoomSpatialDistances(room.voice3DMinDistance, room.voice3DMaxDistance);
     }
 
     public static void ApplyToLocalPlayer(NetworkBasePlayer? player)
@@ -93,27 +89,12 @@ public sealed class KovraRoomSettings : Behaviour
         player.ApplyRoomGameplaySettings(settings);
         HeadsetLocomotionRoomApplier.Apply(settings);
         ApplyPlayerNetworkSyncRate(player.SceneObject, settings);
-        ApplyRoomVoiceMode();
     }
 
     public static void ApplyPlayerNetworkSyncRate(SceneObject player, RoomPlatformGameplaySettings settings)
     {
         foreach (var sync in player.FindAllInChildren<NetworkTransform>(alsoInactive: true))
             sync.SyncInterval = settings.PlayerSyncInterval;
-    }
-
-    /// <summary>For the voices of those who were there before us, and appear just after the room.</summary>
-    public IEnumerator<Wait> ApplyRoomVoiceModeWhenReady()
-    {
-        for (var frame = 0; frame < 8; frame++)
-        {
-            yield return Wait.Frame;
-            ApplyRoomVoiceMode();
-        }
-        yield return Wait.Seconds(0.5f);
-        ApplyRoomVoiceMode();
-        yield return Wait.Seconds(1);
-        ApplyRoomVoiceMode();
     }
 
     protected override void OnCreated()
@@ -124,7 +105,6 @@ public sealed class KovraRoomSettings : Behaviour
             return;
         }
         ApplyServerSendRate();
-        ApplyRoomVoiceMode();
     }
 
     protected override void OnStarted()
@@ -133,7 +113,6 @@ public sealed class KovraRoomSettings : Behaviour
         ApplyServerSendRate();
         ApplyHeadsetLocomotion();
         ApplyRoomVoiceMode();
-        StartRoutine(ApplyRoomVoiceModeWhenReady());
         var room = SceneObject.World.Scenes.Active.Name;
         Log.Info($"[KovraRoomSettings] Room '{room}' preset={networkPreset} server={serverSendRate}Hz voice={voiceMode}");
     }

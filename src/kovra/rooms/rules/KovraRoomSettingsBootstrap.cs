@@ -15,7 +15,6 @@ public static class KovraRoomSettingsBootstrap
     {
         KovraRoomSettings.ApplyServerSendRate();
         KovraRoomSettings.ApplyHeadsetLocomotion();
-        KovraRoomSettings.ApplyRoomVoiceMode();
         KovraRoomSettings.ApplyToLocalPlayer(NetworkClient.LocalPlayer?.Find<NetworkBasePlayer>());
     }
 }

@@ -19,18 +19,10 @@ public static class VoiceAudibility
             && IsWithinVoice3DRange(speaker);
     }
 
+    /// <summary>For scripts that cannot wait until each voice asks with its next packet.</summary>
     public static void RefreshAllForLocalListener()
     {
-        if (!NetworkClient.Active || NetworkVoiceChat.Local is not { } listener) return;
-        VoiceSpace.ForgetMode();
-        foreach (var speaker in Search.All<NetworkVoiceChat>(alsoInactive: true))
-        {
-            if (speaker == listener) continue;
-            // Also for those who are not heard now: they may come into range without another refresh.
-            speaker.RefreshAudioSpatialSettings();
-            if (CanHear(speaker)) speaker.RefreshPlaybackPermissionForLocalListener();
-            else speaker.StopPlaybackBuffer();
-        }
+        foreach (var speaker in Search.All<NetworkVoiceChat>(alsoInactive: true)) speaker.RefreshPlaybackPermissionForLocalListener();
     }
 
     public static bool ShouldZonesAllowHearing(int listenerZoneId, int speakerZoneId) =>

@@ -65,7 +65,6 @@ public sealed class VoiceRoomAudioSettings : Behaviour
         else Log.Warning("[VoiceRoomAudioSettings] Duplicate instance — keeping the first.");
     }
 
-    // Voices that were there first are refreshed from here, so none of them has to wait for these settings.
     protected override void OnStarted()
     {
         if (Instance != this) return;

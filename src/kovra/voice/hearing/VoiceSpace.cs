@@ -22,8 +22,6 @@ public static class VoiceSpace
         }
     }
 
-    public static void ForgetMode() => World.Current.Service<Mode>().Frame = -1;
-
     public static void ApplyTo(SoundSource source, NetworkVoiceChat voice)
     {
         if (VoiceRoomAudioSettings.Instance is { } audio) audio.ApplyToAudioSource(source, voice.VoiceZoneId);

@@ -18,7 +18,7 @@ public sealed class VoicePlayback : IDisposable
     public VoicePlayback(NetworkVoiceChat voice, SoundSource source)
     {
         Buffer = new VoiceJitterBuffer(voice);
-        _clip = SoundClip.Streamed("NetworkVoicePlayback", voice.sampleRate, 1, voice.sampleRate, data => OnAudioRead(voice, data));
+        _clip = SoundClip.Streamed("NetworkVoicePlayback", voice.sampleRate, 1, voice.sampleRate, data => Buffer.Read(data));
         _source = source;
         source.PlayOnStart = false;
         source.Loop = true;
@@ -47,11 +47,5 @@ public sealed class VoicePlayback : IDisposable
     {
         _source.Clip = null;
         _clip.Destroy();
-    }
-
-    private void OnAudioRead(NetworkVoiceChat voice, float[] data)
-    {
-        if (voice.PlaybackAllowedForLocalListener) Buffer.Read(data);
-        else Array.Clear(data);
     }
 }

@@ -15,9 +15,9 @@ public static class VoiceZoneDebug
         if (Enabled) Kovra.Engine.Log.Warning($"[VoiceZone] {message}");
     }
 
-    public static void LogPlayback(NetworkVoiceChat listener, NetworkVoiceChat speaker)
+    public static void LogPlayback(NetworkVoiceChat speaker)
     {
-        if (!Enabled) return;
+        if (!Enabled || NetworkVoiceChat.Local is not { } listener) return;
         Log($"Playback {speaker.SpeakerName}: speaker={DescribeZone(speaker.VoiceZoneId)} you={DescribeZone(listener.VoiceZoneId)}"
             + $" → {DescribeHear(listener, speaker)}");
     }

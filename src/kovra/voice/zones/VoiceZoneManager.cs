@@ -6,8 +6,6 @@ using Kovra.Netcode;
 [Order(-50)]
 public sealed class VoiceZoneManager : Behaviour
 {
-    private readonly List<VoiceZone> _zones = [];
-
     /// <summary>The point that counts for zones, realms and distances: the head in a headset, else the middle of the body.</summary>
     public static Vector3 GetPlayerZoneSamplePosition(NetworkObject? identity)
     {
@@ -34,22 +32,8 @@ public sealed class VoiceZoneManager : Behaviour
         return zoneId;
     }
 
-    public void RefreshZoneList()
-    {
-        _zones.Clear();
-        Search.All(_zones);
-        VoiceZoneDebug.Log($"Refreshed zone list: {_zones.Count} zone(s).");
-    }
+    public void OnRoomSceneReady() => VoiceZoneDebug.Log($"Room scene ready — {Search.All<VoiceZone>().Count} voice zone(s).");
 
-    public void OnRoomSceneReady()
-    {
-        RefreshZoneList();
-        VoiceZoneDebug.Log($"Room scene ready — {_zones.Count} voice zone(s).");
-    }
-
-    protected override void OnEnabled()
-    {
-        RefreshZoneList();
-        VoiceZoneDebug.Log($"VoiceZoneManager enabled. Found {_zones.Count} zone(s).");
-    }
+    protected override void OnEnabled() =>
+        VoiceZoneDebug.Log($"VoiceZoneManager enabled. Found {Search.All<VoiceZone>().Count} zone(s).");
 }

@@ -1,6 +1,6 @@
 using Kovra.Engine;
 
-/// <summary>Gives every room that has audio settings its zone manager, and refreshes all voices when a room has loaded.</summary>
+/// <summary>Gives every room that has audio settings its zone manager, and tells the diagnosis when a room has loaded.</summary>
 public static class VoiceZoneRuntimeBootstrap
 {
     /// <summary>Harmless to repeat.</summary>
@@ -10,12 +10,7 @@ public static class VoiceZoneRuntimeBootstrap
         TryHookAddressableLoader();
     }
 
-    public static void OnRoomSceneReady()
-    {
-        Search.First<VoiceZoneManager>()?.OnRoomSceneReady();
-        NetworkVoiceChat.RefreshAllSpatialSettingsInScene();
-        VoiceAudibility.RefreshAllForLocalListener();
-    }
+    public static void OnRoomSceneReady() => Search.First<VoiceZoneManager>()?.OnRoomSceneReady();
 
     [AfterFirstScene]
     public static void OnAppStart()

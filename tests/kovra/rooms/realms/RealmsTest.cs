@@ -63,6 +63,26 @@ public class RealmsTest
     }
 
     [Fact]
+    public void Within_a_realm_voices_turn_flat_where_a_zone_asks_for_it_and_only_there()
+    {
+        using var room = new TestRoom(scene: () =>
+        {
+            new SceneObject("Rules").Add<KovraRoomSettings>(rules => rules.voiceMode = RoomVoiceMode.Voice3D);
+            AddRealms();
+            AddZone(1, First, 8).force2DVoiceInside = false;
+        });
+        var (mina, jonas) = (room.EnterSpeaking("Mina"), room.Enter("Jonas"));
+        Go(room, mina, First);
+        Assert.Equal([0, 1, 0], ((float[])[1, 3, 1]).Select(BlendAt));
+
+        float BlendAt(float x)
+        {
+            Go(room, jonas, First + x * Vector3.UnitX);
+            return jonas.VoiceOf(mina).Find<SoundSource>()!.SpatialBlend;
+        }
+    }
+
+    [Fact]
     public void Each_gets_the_things_of_the_own_realm_and_those_that_are_open_to_all_also_when_coming_late()
     {
         using var room = new TestRoom(scene: () =>
