@@ -53,8 +53,17 @@ public sealed partial class UiManager : Behaviour
 
     protected override void OnCreated() => SceneSingleton.Register(this);
 
-    protected override void OnEnabled() => SubscribeAddressableEvents();
-    protected override void OnDisabled() => UnsubscribeAddressableEvents();
+    protected override void OnEnabled()
+    {
+        SubscribeAddressableEvents();
+        SelectMeetingButton.OnMeetingSelectedEvent.AddListener(JoinListedMeeting);
+    }
+
+    protected override void OnDisabled()
+    {
+        UnsubscribeAddressableEvents();
+        SelectMeetingButton.OnMeetingSelectedEvent.RemoveListener(JoinListedMeeting);
+    }
 
     protected override void OnStarted()
     {

@@ -36,7 +36,8 @@ public sealed class Meeting
     }
 
     public string? GetResolvedSceneAddress() => GetResolvedAssetBundleRoom()?.path;
-    public Server? GetResolvedServer() => server_data ?? space_data?.server;
+    /// <summary>A meeting without a port of its own is held in its space, and so on the computer of that space.</summary>
+    public Server? GetResolvedServer() => (string.IsNullOrEmpty(port) ? space_data?.server : null) ?? server_data ?? space_data?.server;
     public string? GetResolvedPort() => string.IsNullOrEmpty(port) ? space_data?.port : port;
 
     public static bool HasLoadableScene(AssetBundleRoom? room) => !string.IsNullOrWhiteSpace(room?.path);

@@ -16,6 +16,9 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
     public Dropdown? mySpaceDropdown;
     public SceneObject? useTemplateSection;
 
+    /// <summary>With the dropdown of servers. A space has one already.</summary>
+    public SceneObject? serverSection;
+
     /// <summary>Taken when there is no server to choose.</summary>
     public int defaultServerId = 1;
 
@@ -52,7 +55,8 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
             ShowTrouble("This time has passed. Choose a later one, or leave it empty for now.");
         else
             _createMeetingRoutine = StartRoutine(
-                CreateMeetingRoutine(name, TextOf(descriptionInputField), time, useSpace, space?.id, SelectedRoom?.id, ResolveServerId()));
+                CreateMeetingRoutine(name, TextOf(descriptionInputField), time, useSpace, space?.id, SelectedRoom?.id,
+                    useSpace && space?.server is { } server ? server.id : ResolveServerId()));
     }
 
     public override void ClearForm()
@@ -137,6 +141,7 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
     {
         useSpaceSection?.ActiveSelf = useSpace;
         useTemplateSection?.ActiveSelf = !useSpace;
+        serverSection?.ActiveSelf = !useSpace;
         statusText?.ShowStatus("");
         if (useSpace) return;
         if (!AssetBundleThumbnailLoader.HasCachedRooms) await AssetBundleThumbnailLoader.PreloadForCreatePanelAsync();

@@ -14,6 +14,8 @@ public sealed class SelectMeetingButton : Behaviour
     /// <summary>The row stays busy until a listener calls <see cref="SetLoading"/>.</summary>
     public static SceneEvent<Meeting> OnMeetingSelectedEvent => World.Current.Service<Events>().OnMeetingSelectedEvent;
 
+    [NotInScenes] public Meeting? Meeting => _meetingData;
+
     public void Setup(Meeting? meeting)
     {
         _meetingData = meeting;

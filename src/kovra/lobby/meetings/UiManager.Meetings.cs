@@ -38,6 +38,14 @@ public sealed partial class UiManager
         else await JoinMeetingByCodeAsync(meetingCodeInput.Code);
     }
 
+    /// <summary>From the list of the user's own meetings, for which nobody needs to know the code.</summary>
+    private async void JoinListedMeeting(Meeting meeting)
+    {
+        await JoinMeetingAsync(meeting);
+        // The lobby is still there, so something has gone wrong.
+        if (this.Exists()) Search.All<SelectMeetingButton>(alsoInactive: true).Find(row => row.Meeting == meeting)?.SetLoading(false);
+    }
+
     public async void OnJoinNewMeetingClicked() => await JoinMeetingByCodeAsync(newMeetingCode?.Code);
 
     public async Task JoinMeetingByCodeAsync(string? code)

@@ -112,6 +112,26 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
     }
 
     [Fact]
+    public void A_meeting_in_a_space_is_held_on_the_computer_of_that_space_whatever_other_servers_there_are()
+    {
+        var lobby = OpenForm();
+        lobby.Click("UseSpace");
+        Assert.False(lobby.Shows("Input/Server"));
+
+        var other = new { id = 2, name = "Other", ip = "127.0.0.8" };
+        Services.Answer("getMeetingByCode", new
+        {
+            meeting = new { name = "Review", port = "", serverData = other, spaceData = LobbyServices.Space("7001") }
+        });
+        lobby.Click("NavBar/Back_Button");
+        lobby.Until(() => EventSystem.Current!.Selected?.Name == "Digit 1");
+        lobby.Type("123456");
+        lobby.Click("Button_JoinMeeting");
+        lobby.Until(() => Search.ByName("Table") != null);
+        Assert.Equal(("127.0.0.9", 7001), (ClientSessionManager.SceneIP, (int)ClientSessionManager.ScenePort));
+    }
+
+    [Fact]
     public void The_form_says_what_it_lacks_and_stays_usable_whatever_fails()
     {
         var lobby = OpenForm();
@@ -169,17 +189,19 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
     }
 
     [Fact]
-    public void The_list_of_meetings_offers_those_that_are_not_locked()
+    public void Whoever_has_lost_the_code_joins_from_the_list_of_their_meetings_but_no_locked_one()
     {
-        var lobby = SignIn();
-        var rows = new SceneObject("Meetings", lobby.Screens.Transform);
-        var template = Resources.Shipped.Load<Template>("MeetingRow");
-        rows.Add<GetMeetingList>(list => (list.contentParent, list.rowTemplate) = (rows.Transform, template));
-        lobby.Until(() => rows.Transform.Children.Count > 0);
-        var offered = rows.FindAllInChildren<SelectMeetingButton>()
+        var lobby = SignIn(Jonas);
+        lobby.Click("Meetings_Button");
+        var list = lobby["JoinMeeting_Panel/Mine"];
+        lobby.Until(() => list.FindInChildren<SelectMeetingButton>() != null);
+        var offered = list.FindAllInChildren<SelectMeetingButton>()
             .ToLookup(row => row.selectButton!.Interactable, row => row.meetingNameText!.Text);
-        Assert.Equal(["Board meeting"], offered[false]);
-        Assert.Contains("Weekly planning", offered[true]);
+        Assert.Contains("Board meeting", offered[false]);
+
+        var planning = list.FindAllInChildren<SelectMeetingButton>().Find(row => row.meetingNameText!.Text == "Weekly planning")!;
+        lobby.Click($"{planning.Name}/Join");
+        lobby.Until(() => Search.ByName("Table") != null);
     }
 
     [Fact]
