@@ -9,7 +9,7 @@ public sealed class LogQuota(string who, int linesAtOnce, double linesPerSecond)
 {
     [ThreadStatic] private static LogQuota? _current;
 
-    private double _used;
+    private readonly TokenBucket _lines = new(linesAtOnce, linesPerSecond);
     private double _appliedAt;
     private bool _wasExceeded;
 
@@ -17,9 +17,8 @@ public sealed class LogQuota(string who, int linesAtOnce, double linesPerSecond)
     /// <param name="now">Seconds, on any clock.</param>
     public Scope Apply(double now)
     {
-        _used = Math.Max(0, _used - (now - _appliedAt) * linesPerSecond);
         _appliedAt = now;
-        if (_used == 0) _wasExceeded = false;
+        if (_lines.IsFull(now)) _wasExceeded = false;
         var scope = new Scope(_current);
         _current = this;
         return scope;
@@ -37,11 +36,7 @@ public sealed class LogQuota(string who, int linesAtOnce, double linesPerSecond)
 
     private bool TakeLine()
     {
-        if (_used + 1 <= linesAtOnce)
-        {
-            _used++;
-            return true;
-        }
+        if (_lines.TryTake(_appliedAt)) return true;
         if (_wasExceeded) return false;
         _wasExceeded = true;
         using (Lift()) Log.Warning($"Too many lines for {who}; the log leaves out most of them for now.");

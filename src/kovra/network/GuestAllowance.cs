@@ -7,14 +7,12 @@ namespace Kovra.Network;
 /// <summary>On the server: a token bucket for each connection, for a command that makes everybody else work.</summary>
 internal sealed class GuestAllowance(double atOnce, double perSecond)
 {
-    private readonly ConditionalWeakTable<NetworkConnection, Allowance> _guests = [];
+    private readonly ConditionalWeakTable<NetworkConnection, TokenBucket> _guests = [];
 
     /// <summary>Without a connection it is the server itself, which may always.</summary>
     public bool TryTake(NetworkConnection? guest, double amount = 1)
     {
         if (guest == null) return true;
-        if (!_guests.TryGetValue(guest, out var allowance))
-            _guests.Add(guest, allowance = new Allowance(World.Current.Clock, atOnce, perSecond));
-        return allowance.TryTake(amount);
+        return _guests.GetValue(guest, _ => new TokenBucket(atOnce, perSecond)).TryTake(Time.UnscaledNow, amount);
     }
 }

@@ -1,3 +1,4 @@
+using Kovra.Engine;
 using Kovra.Netcode;
 using Kovra.Network;
 
@@ -7,7 +8,7 @@ public abstract partial class NetworkBasePlayer
     private const int RealmChangesAtOnce = 10, RealmChangesPerSecond = 2;
 
     // Each change makes people appear and vanish in two realms.
-    private Allowance? _realmChanges;
+    private readonly TokenBucket _realmChanges = new(RealmChangesAtOnce, RealmChangesPerSecond);
 
     public int VoiceZoneId => voiceZoneId;
     public bool VoiceZoneLocked => voiceZoneLocked;
@@ -81,9 +82,8 @@ public abstract partial class NetworkBasePlayer
     private void RunCmdSetRealm(int id)
     {
         if (realmLocked || Math.Max(0, id) == realmId) return;
-        _realmChanges ??= new Allowance(SceneObject.World.Clock, RealmChangesAtOnce, RealmChangesPerSecond);
         // An honest client sees that it was not heard, and says it again.
-        if (_realmChanges.TryTake(1)) ServerSetRealm(id, false);
+        if (_realmChanges.TryTake(Time.UnscaledNow)) ServerSetRealm(id, false);
     }
 
     private void OnVoiceZoneIdChanged(int before, int now) => networkVoiceChat?.NotifyVoiceZoneChanged(before, now);

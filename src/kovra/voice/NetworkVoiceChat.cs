@@ -11,7 +11,7 @@ public sealed partial class NetworkVoiceChat : NetworkComponent
     private const double SecondsForMuteEcho = 5;
 
     private readonly LipSyncLevels _lipSync = new();
-    private readonly VoiceRelayLimit _relayLimit = new(packetsPerSecond: 60);
+    private readonly TokenBucket _relayLimit = VoiceRelayLimit.Of(packetsPerSecond: 60);
     private LocalVoice? _local;
     private VoiceZoneReporter? _zones;
     private VoiceReceiver? _receiver;
@@ -106,7 +106,7 @@ public sealed partial class NetworkVoiceChat : NetworkComponent
         // An honest client sends nothing while muted. From a changed one, the room would hear somebody whom no tag and no list shows.
         if (isMuted) return;
         var fits = payload.Length >= VoicePacket.PacketHeaderBytes && payload.Length <= maxNetworkMessageBytes;
-        if (fits && _relayLimit.TryPass(Time.UnscaledNow)) RpcReceiveVoiceOpus(payload);
+        if (fits && _relayLimit.TryTake(Time.UnscaledNow)) RpcReceiveVoiceOpus(payload);
     }
 
     // ---- listening ----

@@ -1,3 +1,5 @@
+using Kovra.Engine;
+
 namespace Kovra.Netcode;
 
 /// <summary>
@@ -21,9 +23,8 @@ internal sealed class Inbox(SessionClock clock)
     private const int MostQueued = 10 * CostPerSecond;
 
     private readonly Queue<byte[]> _queue = new();
+    private readonly TokenBucket _budget = new(MostAtOnce, CostPerSecond);
     private int _queuedCost;
-    private double _credit = MostAtOnce;
-    private double _refilledAt;
 
     public bool IsEmpty => _queue.Count == 0;
     public bool IsFlooded { get; private set; }
@@ -49,15 +50,11 @@ internal sealed class Inbox(SessionClock clock)
         return true;
     }
 
-    // A long message is paid off afterwards, or it could never pass.
     private bool TrySpend(int cost)
     {
         // A server with long frames must not take its own slowness for a flood.
-        var most = Math.Max(MostAtOnce, clock.FrameSeconds * CostPerSecond);
-        _credit = Math.Min(most, _credit + (clock.Local - _refilledAt) * CostPerSecond);
-        _refilledAt = clock.Local;
-        if (_credit <= 0) return false;
-        _credit -= cost;
-        return true;
+        _budget.AtOnce = Math.Max(MostAtOnce, clock.FrameSeconds * CostPerSecond);
+        // On credit, or a long message could never pass.
+        return _budget.TryTakeOnCredit(clock.Local, cost);
     }
 }

@@ -10,9 +10,10 @@ public sealed partial class NetworkImageSpawner : SharedFileSpawner
     public Template? grabbableImageTemplate;
 
     /// <summary>Each picture costs every client up to 22 MB.</summary>
-    public int maxImagesInRoom = 32, maxImagesPerGuest = 12;
+    private readonly SpawnQuota _images = new(perGuest: 12, perRoom: 32);
 
-    private readonly List<(SceneObject Image, NetworkConnection? Sender)> _images = [];
+    public int maxImagesInRoom { get => (int)_images.PerRoom; set => _images.PerRoom = value; }
+    public int maxImagesPerGuest { get => (int)_images.PerGuest; set => _images.PerGuest = value; }
 
     public static NetworkImageSpawner? Instance => SceneSingleton.Get<NetworkImageSpawner>() ?? Search.First<NetworkImageSpawner>();
 
@@ -37,7 +38,8 @@ public sealed partial class NetworkImageSpawner : SharedFileSpawner
 
     private void RunCmdSpawnImage(string? imageUrl, string? imageName, Vector3 position, Quaternion rotation)
     {
-        if (!RoomPermissionHelper.ServerConnectionCanSpawnContent(Sender) || !Admits(imageUrl, position, rotation, IsFull())) return;
+        if (!RoomPermissionHelper.ServerConnectionCanSpawnContent(Sender)) return;
+        if (!Admits(imageUrl, position, rotation, isFull: !_images.HasRoomFor(Sender))) return;
         if (grabbableImageTemplate == null)
         {
             Log.Error("[NetworkImageSpawner] The image template is not assigned.");
@@ -49,12 +51,6 @@ public sealed partial class NetworkImageSpawner : SharedFileSpawner
         image.Name = $"Image_{name}";
         image.FindOrAdd<NetworkImageLoader>().ServerInitialize(imageUrl, name);
         NetworkServer.Spawn(image);
-        _images.Add((image, Sender));
-    }
-
-    private bool IsFull()
-    {
-        _images.RemoveAll(static entry => !entry.Image.Exists());
-        return _images.Count >= maxImagesInRoom || _images.Count(entry => entry.Sender == Sender) >= maxImagesPerGuest;
+        _images.Add(image, Sender);
     }
 }

@@ -10,10 +10,10 @@ public sealed partial class NetworkModelSpawner : SharedFileSpawner
     public Template? grabbableModelTemplate;
 
     /// <summary>A model can have a million triangles, and every client draws all of them.</summary>
-    public int maxModelsInRoom = 12;
-
-    private readonly Dictionary<NetworkConnection, SceneObject> playerModels = [];
+    private readonly SpawnQuota playerModels = new(perGuest: 1, perRoom: 12);
     private MultiPlatformNetworkManager? _manager;
+
+    public int maxModelsInRoom { get => (int)playerModels.PerRoom; set => playerModels.PerRoom = value; }
 
     public static NetworkModelSpawner? Instance => SceneSingleton.Get<NetworkModelSpawner>() ?? Search.First<NetworkModelSpawner>();
 
@@ -48,23 +48,19 @@ public sealed partial class NetworkModelSpawner : SharedFileSpawner
         _manager?.OnServerDisconnectAction += OnServerDisconnect;
     }
 
-    protected override void OnStopServer()
-    {
-        _manager?.OnServerDisconnectAction -= OnServerDisconnect;
-        playerModels.Clear();
-    }
+    protected override void OnStopServer() => _manager?.OnServerDisconnectAction -= OnServerDisconnect;
 
     private void RunCmdSpawnModel(string? url, string? name, string? extension, Vector3 position, Quaternion rotation)
     {
         if (Sender is not { } sender || !RoomPermissionHelper.ServerConnectionCanSpawnContent(sender)) return;
-        var isFull = playerModels.Count(entry => entry.Key != sender && entry.Value.Exists()) >= maxModelsInRoom;
-        if (!Admits(url, position, rotation, isFull)) return;
+        var old = playerModels.NewestOf(sender);
+        if (!Admits(url, position, rotation, isFull: old == null && !playerModels.HasRoomFor(sender))) return;
         if (grabbableModelTemplate == null)
         {
             Log.Error("[NetworkModelSpawner] The model template is not assigned.");
             return;
         }
-        if (playerModels.Remove(sender, out var old) && old.Exists())
+        if (old != null)
         {
             Log.Info($"🔄 [Server] Player (Connection {sender.Id}) already has a model. Destroying old model: {old.Name}");
             NetworkServer.Destroy(old.Find<NetworkObject>()!);
@@ -76,13 +72,13 @@ public sealed partial class NetworkModelSpawner : SharedFileSpawner
         container.Name = $"Model_{name}_Player{sender.Id}";
         container.FindOrAdd<NetworkModelLoader>().ServerInitialize(url, name, PeerText.OneLine(extension));
         NetworkServer.Spawn(container);
-        playerModels[sender] = container;
+        playerModels.Add(container, sender);
         Log.Info($"✅ [Server] Model spawned and tracked for player (Connection {sender.Id}). Total tracked models: {playerModels.Count}");
     }
 
     private void OnServerDisconnect(NetworkConnection connection)
     {
-        if (!playerModels.Remove(connection, out var model) || !model.Exists()) return;
+        if (playerModels.NewestOf(connection) is not { } model) return;
         Log.Info($"🗑️ [Server] Destroying model for disconnected player (Connection {connection.Id})");
         NetworkServer.Destroy(model.Find<NetworkObject>()!);
     }

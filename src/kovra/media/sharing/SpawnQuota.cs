@@ -11,17 +11,29 @@ internal sealed class SpawnQuota(float perGuest, float perRoom)
 {
     private readonly List<(SceneObject Thing, NetworkConnection? Guest, float Cost)> _inRoom = [];
 
+    public float PerGuest { get; set; } = perGuest;
+    public float PerRoom { get; set; } = perRoom;
+    public int Count => _inRoom.Count;
+
     public bool HasRoomFor(NetworkConnection? guest, float cost = 1)
     {
-        _inRoom.RemoveAll(static entry => !entry.Thing.Exists());
+        ForgetDeleted();
         var (ofGuest, ofAll) = (cost, cost);
         foreach (var entry in _inRoom)
         {
             ofAll += entry.Cost;
             if (entry.Guest == guest) ofGuest += entry.Cost;
         }
-        return ofGuest <= perGuest && ofAll <= perRoom;
+        return ofGuest <= PerGuest && ofAll <= PerRoom;
     }
 
     public void Add(SceneObject thing, NetworkConnection? guest, float cost = 1) => _inRoom.Add((thing, guest, cost));
+
+    public SceneObject? NewestOf(NetworkConnection guest)
+    {
+        ForgetDeleted();
+        return _inRoom.FindLast(entry => entry.Guest == guest).Thing;
+    }
+
+    private void ForgetDeleted() => _inRoom.RemoveAll(static entry => !entry.Thing.Exists() || entry.Thing.IsBeingDestroyed);
 }

@@ -17,10 +17,9 @@ public sealed class LuaNetworkProxy(Interpreter script, LuaNetworkBridge? bridge
     private readonly Queue<PendingCall> _pending = [];
 
     // Half of what the server takes at once, so that calls which the network bunches up still get through.
-    private readonly Allowance _commands =
-        new(script.Room.World.Clock, LuaNetworkBridge.GuestCostAtOnce / 2, LuaNetworkBridge.GuestCostPerSecond);
-    private readonly Allowance _clientCalls =
-        new(script.Room.World.Clock, LuaNetworkBridge.GuestCostAtOnce * ServerShare, LuaNetworkBridge.GuestCostPerSecond * ServerShare);
+    private readonly TokenBucket _commands = new(LuaNetworkBridge.GuestCostAtOnce / 2, LuaNetworkBridge.GuestCostPerSecond);
+    private readonly TokenBucket _clientCalls =
+        new(LuaNetworkBridge.GuestCostAtOnce * ServerShare, LuaNetworkBridge.GuestCostPerSecond * ServerShare);
     private bool _flushScheduled;
 
     public bool isAvailable => GetBridge() != null;
@@ -53,7 +52,8 @@ public sealed class LuaNetworkProxy(Interpreter script, LuaNetworkBridge? bridge
         if (args.Length > TaggedArguments.Most)
             throw new ArgumentException($"a network call takes at most {TaggedArguments.Most} arguments");
         var call = new PendingCall(kind, function, [.. args.Select(TaggedArguments.Encode)]);
-        if (!(kind == Cmd ? _commands : _clientCalls).TryTake(TaggedArguments.CostOf(function, call.Args)))
+        var limit = kind == Cmd ? _commands : _clientCalls;
+        if (!limit.TryTake(Time.UnscaledNow, TaggedArguments.CostOf(function, call.Args)))
         {
             Script.Log.Warning($"[LuaNet] {kind}/{function} was dropped: scripts send too much.");
         }

@@ -27,7 +27,7 @@ public sealed partial class NetworkVoiceChatOLDDD : NetworkComponent
     private BandpassFilterOld? _filter;
     private (float Low, float High) _band;
     private double _lastLoud;
-    private VoiceRelayLimit? _relayLimit;
+    private TokenBucket? _relayLimit;
     private SoundSource? _source;
     private double _nextClip;
 
@@ -157,8 +157,8 @@ public sealed partial class NetworkVoiceChatOLDDD : NetworkComponent
 
     private void RunCmdTransmitAudioChunk(float[]? audioData)
     {
-        _relayLimit ??= new VoiceRelayLimit(packetsPerSecond: 1.2 * sampleRate / chunkSize);
-        if (audioData?.Length <= chunkSize && _relayLimit.TryPass(Time.UnscaledNow)) RpcReceiveAudioChunk(audioData);
+        _relayLimit ??= VoiceRelayLimit.Of(packetsPerSecond: 1.2 * sampleRate / chunkSize);
+        if (audioData?.Length <= chunkSize && _relayLimit.TryTake(Time.UnscaledNow)) RpcReceiveAudioChunk(audioData);
     }
 
     private void RunCmdSetMute(bool muted) => _isMuted = muted;
