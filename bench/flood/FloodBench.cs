@@ -14,7 +14,9 @@ internal static class FloodBench
     private const int Guests = 6;
     private const int FramesPerSecond = 60;
     private const double BytesPerSecond = 1_000_000;
-    private static readonly TimeSpan Length = TimeSpan.FromSeconds(8);
+
+    // Many connections harm slowly: the guests first fall behind.
+    private static readonly TimeSpan Length = TimeSpan.FromSeconds(8), LengthOfMany = TimeSpan.FromSeconds(25);
 
     /// <param name="word">Only the floods that have it in their name.</param>
     public static void Run(string word)
@@ -59,12 +61,13 @@ internal static class FloodBench
         var processor = server.ProcessorTime;
         var logSize = new FileInfo(server.LogFile).Length;
         foreach (var guest in guests) guest.Answers.Clear();
-        StepFor(Length);
+        var length = Flooder.SignIns.ContainsKey(kind) ? LengthOfMany : Length;
+        StepFor(length);
 
         var answers = guests.SelectMany(static guest => guest.Answers).Order().ToList();
         var median = answers[answers.Count / 2];
         var p99 = answers[answers.Count * 99 / 100];
-        var cores = (server.ProcessorTime - processor) / Length;
+        var cores = (server.ProcessorTime - processor) / length;
         var grown = (server.Memory - memory) / 1e6;
         var logged = (new FileInfo(server.LogFile).Length - logSize) / 1e3;
         var stayed = guests.Count(static guest => guest.Losses == 0);
@@ -100,17 +103,17 @@ internal static class FloodBench
             Bots.StartProcess(name, folder, addresses, program, arguments);
     }
 
-    /// <summary>Gives itself one name after the other, and notes how long each takes to come back.</summary>
+    /// <summary>Mutes itself and speaks again by turns, and notes how long each change takes to come back.</summary>
     private sealed class Guest : IDisposable
     {
         private readonly World _world;
         private readonly Stopwatch _asked = new();
-        private int _number;
+        private bool _isMuted;
 
         public Guest(World world, ushort port)
         {
             _world = world;
-            Entry = Bots.Enter(world, DemoPerson.Jonas, port);
+            Entry = Bots.EnterAsNewcomer(world, DemoPerson.Jonas.Avatar, port);
             var manager = MultiPlatformNetworkManager.singleton!;
             manager.OnClientDisconnectAction += () => Losses++;
             manager.NewClientTransport = static () => new ClientTransport(
@@ -126,15 +129,16 @@ internal static class FloodBench
         public void Step(float seconds)
         {
             _world.Enter();
-            var player = NetworkClient.Connected ? NetworkClient.LocalPlayer?.Find<NetworkBasePlayer>() : null;
+            var voice = NetworkClient.Connected ? NetworkVoiceChat.Local : null;
             // By chance, or every question would fall into the same place between the server's ticks.
-            if (player is { playerUsername: not "" } && !_asked.IsRunning && Random.Shared.Next(4) == 0)
+            if (voice != null && !_asked.IsRunning && Random.Shared.Next(4) == 0)
             {
-                player.CmdSetUsername($"{++_number}");
+                _isMuted = !voice.IsMuted;
+                voice.CmdSetMute(_isMuted);
                 _asked.Restart();
             }
             _world.Step(seconds);
-            if (!_asked.IsRunning || player?.playerUsername != $"{_number}") return;
+            if (!_asked.IsRunning || voice?.IsMuted != _isMuted) return;
             _asked.Stop();
             Answers.Add(_asked.Elapsed.TotalMilliseconds);
         }

@@ -130,7 +130,7 @@ sealed class RealRoom : IRoom
             context.Response.ContentType = "application/json";
             context.Response.Close(isQuestionForToken
                 ? """{"status":200,"valid":true}"""u8.ToArray()
-                : """{"status":200,"data":{"user":{"first_name":"Guest"}}}"""u8.ToArray(), willBlock: false);
+                : """{"status":200,"data":{"user":{"firstName":"Guest"}}}"""u8.ToArray(), willBlock: false);
         }
     }
 }

@@ -15,7 +15,7 @@ internal static class Bots
 {
     private const int FramesPerSecond = 30, RightButton = 1;
 
-    private static readonly DemoPerson[] People = [DemoPerson.Mina, DemoPerson.Jonas, DemoPerson.Sara, DemoPerson.David];
+    private static readonly int[] Avatars = [1, 2, 3, 6];
 
     public static void Run(int count, ushort port)
     {
@@ -30,7 +30,7 @@ internal static class Bots
             if (worlds.Count < count && entries.TrueForAll(entry => entry.IsCompleted))
             {
                 worlds.Add(new World(settings with { DataFolder = Path.Combine(settings.DataFolder, $"{worlds.Count}") }));
-                entries.Add(Enter(worlds[^1], People[worlds.Count % People.Length], port));
+                entries.Add(EnterAsNewcomer(worlds[^1], Avatars[worlds.Count % Avatars.Length], port));
             }
             var now = clock.Elapsed;
             for (var i = 0; i < worlds.Count; i++)
@@ -46,11 +46,22 @@ internal static class Bots
     }
 
     /// <summary>The room as it is packed, without the way through the lobby. Every sign-in gives a token of its own.</summary>
-    public static async Task Enter(World world, DemoPerson person, ushort port)
+    public static Task Enter(World world, DemoPerson person, ushort port) =>
+        Enter(world, port, () => KovraApiManager.Instance.LoginAsync(person.Number, DemoPerson.Password));
+
+    /// <summary>With an account of its own: a room has only a few places for each.</summary>
+    public static Task EnterAsNewcomer(World world, int avatar, ushort port) => Enter(world, port, () =>
+    {
+        ClientSessionManager.SelectedAvatarId = avatar;
+        var number = $"09{Random.Shared.Next(1_000_000_000):D9}";
+        return KovraApiManager.Instance.RegisterAsync("Guest", number, number, DemoPerson.Password, semat: "");
+    });
+
+    private static async Task Enter(World world, ushort port, Func<Task> signIn)
     {
         ProgramStart.Prepare(world);
         RoomServerStart.Open(world);
-        await KovraApiManager.Instance.LoginAsync(person.Number, DemoPerson.Password);
+        await signIn();
         (ClientSessionManager.SceneIP, ClientSessionManager.ScenePort) = ("127.0.0.1", port);
         MultiPlatformNetworkManager.singleton!.ConnectSessionClient();
         while (NetworkClient.LocalPlayer == null && NetworkClient.Active) await Task.Yield();

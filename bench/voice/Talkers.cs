@@ -26,7 +26,7 @@ internal static class Talkers
             if (worlds.Count < count && entry.IsCompleted)
             {
                 worlds.Add(new World(settings with { DataFolder = Path.Combine(settings.DataFolder, $"{worlds.Count}") }));
-                entry = Bots.Enter(worlds[^1], DemoPerson.Jonas, port);
+                entry = Bots.EnterAsNewcomer(worlds[^1], DemoPerson.Jonas.Avatar, port);
                 StopListening();
             }
             var now = clock.Elapsed.TotalSeconds;

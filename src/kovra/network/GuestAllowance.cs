@@ -4,15 +4,12 @@ using Kovra.Netcode;
 
 namespace Kovra.Network;
 
-/// <summary>On the server: a token bucket for each connection, for a command that makes everybody else work.</summary>
+/// <summary>On the server: a token bucket for each guest, for a command that makes everybody else work.</summary>
 internal sealed class GuestAllowance(double atOnce, double perSecond)
 {
-    private readonly ConditionalWeakTable<NetworkConnection, TokenBucket> _guests = [];
+    private readonly ConditionalWeakTable<NetworkGuest, TokenBucket> _guests = [];
 
     /// <summary>Without a connection it is the server itself, which may always.</summary>
-    public bool TryTake(NetworkConnection? guest, double amount = 1)
-    {
-        if (guest == null) return true;
-        return _guests.GetValue(guest, _ => new TokenBucket(atOnce, perSecond)).TryTake(Time.UnscaledNow, amount);
-    }
+    public bool TryTake(NetworkConnection? sender, double amount = 1) => sender == null
+        || _guests.GetValue(sender.Guest, _ => new TokenBucket(atOnce, perSecond)).TryTake(Time.UnscaledNow, amount);
 }

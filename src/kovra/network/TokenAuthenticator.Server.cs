@@ -2,6 +2,7 @@ using Kovra.API;
 using Kovra.API.Models;
 using Kovra.Engine;
 using Kovra.Netcode;
+using Kovra.Network;
 
 public sealed partial class TokenAuthenticator
 {
@@ -9,6 +10,8 @@ public sealed partial class TokenAuthenticator
     public const string EmptyToken = "Invalid token: Token cannot be empty";
     public const string DuplicateToken = "Duplicate connection: A player with this token is already connected";
     public const string TokenNotAccepted = "Invalid token: The token was not accepted";
+    public const string NoFurtherPlace = "Too many connections: This account has no further place in the room";
+    public const string TooManyArrivals = "Too many arrivals: This account came and went too often";
 
     /// <summary>A flood of strangers, each with another made-up token, must not pile up at the backend.</summary>
     private const int MostQuestionsAtOnce = 64;
@@ -22,9 +25,10 @@ public sealed partial class TokenAuthenticator
     private readonly HashSet<NetworkConnection> _asked = [];
 
     private readonly SemaphoreSlim _questions = new(MostQuestionsAtOnce);
+    private readonly AccountLimits _limits = new();
 
     /// <summary>The answer comes when the layer no longer handles the stranger's message, and its own quota holds no more.</summary>
-    private readonly LogQuota _refusalLog = new("tokens that are not accepted", linesAtOnce: 200, linesPerSecond: 5);
+    private readonly LogQuota _refusalLog = new("those who are refused", linesAtOnce: 200, linesPerSecond: 5);
 
     /// <summary>Somebody in the room, as the backend knows them.</summary>
     private sealed record Guest(string Name, bool IsRoomAdmin);
@@ -33,6 +37,10 @@ public sealed partial class TokenAuthenticator
     public NetworkConnection? GetConnectionByToken(string token) => connectedTokens.GetValueOrDefault(token);
     public bool IsRoomAdmin(NetworkConnection? connection) =>
         connection != null && _guests.GetValueOrDefault(connection) is { IsRoomAdmin: true };
+
+    /// <summary>What the account is called; empty where the backend does not say.</summary>
+    public string NameOf(NetworkConnection? connection) =>
+        connection != null && _guests.TryGetValue(connection, out var guest) ? guest.Name : "";
 
     /// <summary>Removes a user from the room, who is told why.</summary>
     public void KickByToken(string token, string reason)
@@ -91,6 +99,7 @@ public sealed partial class TokenAuthenticator
         }
         // It goes into a header of the request to the backend.
         else if (request.token.Any(char.IsControl)) RejectConnection(connection, TokenNotAccepted);
+        else if (_limits.FindFreshRefusal(request.token) is { } reason) RejectConnection(connection, reason);
         else if (!RejectDuplicate(connection, request.token)) _ = Confirm(connection, request.token);
     }
 
@@ -106,11 +115,14 @@ public sealed partial class TokenAuthenticator
         if (!connection.IsOpen) return;
         if (user == null)
         {
-            using var quota = _refusalLog.Apply(SceneObject.World.Clock.UnscaledNow);
             RejectConnection(connection, TokenNotAccepted);
+            return;
         }
         // Another connection with the same token may have had its answer first.
-        else if (!RejectDuplicate(connection, token))
+        if (RejectDuplicate(connection, token)) return;
+        if (user.id > 0) ServerIdentify(connection, $"account {user.id}");
+        if (_limits.FindReasonAgainst(connection, token) is { } reason) RejectConnection(connection, reason);
+        else
         {
             Log.Info($"{ServerTag} Token validation PASSED - accepting connection");
             var isAdmin = user.roles?.Any(RoomPermissionHelper.AdminRoles.Contains) == true;
@@ -157,6 +169,7 @@ public sealed partial class TokenAuthenticator
 
     private void RejectConnection(NetworkConnection connection, string reason)
     {
+        using var quota = _refusalLog.Apply(SceneObject.World.Clock.UnscaledNow);
         Log.Error($"{ServerTag} ===== REJECTING CONNECTION =====");
         Log.Error($"{ServerTag} Connection ID: {connection.Id}");
         Log.Error($"{ServerTag} Reason: {reason}");

@@ -1,15 +1,9 @@
-using Kovra.Engine;
 using Kovra.Netcode;
 using Kovra.Network;
 
 // The realm and the voice zone. The owner reports where it stands, unless the server has locked the value.
 public abstract partial class NetworkBasePlayer
 {
-    private const int RealmChangesAtOnce = 10, RealmChangesPerSecond = 2;
-
-    // Each change makes people appear and vanish in two realms.
-    private readonly TokenBucket _realmChanges = new(RealmChangesAtOnce, RealmChangesPerSecond);
-
     public int VoiceZoneId => voiceZoneId;
     public bool VoiceZoneLocked => voiceZoneLocked;
     public int RealmId => realmId;
@@ -83,7 +77,7 @@ public abstract partial class NetworkBasePlayer
     {
         if (realmLocked || Math.Max(0, id) == realmId) return;
         // An honest client sees that it was not heard, and says it again.
-        if (_realmChanges.TryTake(Time.UnscaledNow)) ServerSetRealm(id, false);
+        if (SceneObject.World.Service<RealmChanges>().OfGuests.TryTake(Sender)) ServerSetRealm(id, false);
     }
 
     private void OnVoiceZoneIdChanged(int before, int now) => networkVoiceChat?.NotifyVoiceZoneChanged(before, now);
@@ -96,5 +90,11 @@ public abstract partial class NetworkBasePlayer
         if (!IsLocalPlayer) return;
         KovraRoomSettings.ApplyRoomVoiceMode();
         RoomTvCastHelper.RefreshLocalTvVisibility();
+    }
+
+    private sealed class RealmChanges
+    {
+        /// <summary>Each change makes people appear and vanish in two realms.</summary>
+        public readonly GuestAllowance OfGuests = new(atOnce: 10, perSecond: 2);
     }
 }

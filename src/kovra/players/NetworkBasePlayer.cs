@@ -43,6 +43,7 @@ public abstract partial class NetworkBasePlayer : NetworkComponent, INetworkPlay
     /// <summary>The keys belong to a text that is being edited.</summary>
     protected static bool IsTyping => Input.State.TextEntry != null;
 
+    /// <summary>What the client says counts only where the backend gives no name.</summary>
     [Command] public partial void CmdSetUsername(string username);
     [Command] public partial void CmdSetAvatarIndex(int index);
 
@@ -76,6 +77,7 @@ public abstract partial class NetworkBasePlayer : NetworkComponent, INetworkPlay
     {
         CacheNetworkVoiceChat();
         DecideRoomAdmin();
+        DecideUsername("");
         if (RealmRoomSettings.IsActive) ServerSetRealm(RealmZoneManager.ResolveRealmForPlayer(NetworkObject), false);
     }
 
@@ -155,7 +157,7 @@ public abstract partial class NetworkBasePlayer : NetworkComponent, INetworkPlay
 
     private void RunCmdSetUsername(string username)
     {
-        playerUsername = PeerText.OneLine(username);
+        DecideUsername(username);
         Log.Info($"[Server] Set username for player: {playerUsername}");
     }
 
@@ -168,4 +170,7 @@ public abstract partial class NetworkBasePlayer : NetworkComponent, INetworkPlay
     private void RunCmdSetRoomAdmin(bool isAdmin) => DecideRoomAdmin();
 
     private void DecideRoomAdmin() => syncIsRoomAdmin = Search.First<TokenAuthenticator>()?.IsRoomAdmin(Owner) == true;
+
+    private void DecideUsername(string claimed) => playerUsername =
+        Search.First<TokenAuthenticator>()?.NameOf(Owner) is { Length: > 0 } ofAccount ? ofAccount : PeerText.OneLine(claimed);
 }

@@ -49,7 +49,7 @@ internal sealed class LocalServerTransport(bool isHost) : IServerTransport
         Disconnected = null;
     }
 
-    public bool TryAdmit(int connection) => true;
+    public bool TryAdmit(int connection, int keptPlaces = 0) => true;
 
     public void Disconnect(int connection, DisconnectReason reason = DisconnectReason.ClosedByUs)
     {

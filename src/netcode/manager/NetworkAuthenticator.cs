@@ -22,6 +22,13 @@ public abstract class NetworkAuthenticator : Behaviour
     /// <summary>The server can be reached: say who we are.</summary>
     public abstract void OnClientAuthenticate();
 
+    /// <summary>
+    /// Limits then count for this person, whatever connection they come by. Without it the connection counts for itself.
+    /// </summary>
+    /// <param name="who">The same text whenever it is the same person. It stands in the log.</param>
+    protected void ServerIdentify(NetworkConnection connection, string who) =>
+        ServerSession.Of(SceneObject.World).Identify(connection, who);
+
     protected void ServerAccept(NetworkConnection connection) => ServerSession.Of(SceneObject.World).Accept(connection);
 
     /// <summary>Closes the connection. What was sent to it before still arrives.</summary>

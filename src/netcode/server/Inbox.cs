@@ -3,11 +3,11 @@ using Kovra.Engine;
 namespace Kovra.Netcode;
 
 /// <summary>
-/// The budget of one connection: a token bucket, and a queue for what comes faster. A client that catches up after a stall
-/// and one that floods look alike at first. So both are read at the budget's rate, which the server and the others' links
+/// What comes from one connection: a queue for all that is faster than its guest's budget. A client that catches up after a
+/// stall and one that floods look alike at first. So both are read at the budget's rate, which the server and the others' links
 /// can bear, and only one whose queue keeps growing is a flood.
 /// </summary>
-internal sealed class Inbox(SessionClock clock)
+internal sealed class Inbox(NetworkConnection connection, SessionClock clock)
 {
     /// <summary>What a message costs besides its bytes: handling a short one is as much work as handling a long one.</summary>
     private const int CostOfMessage = 32;
@@ -23,8 +23,9 @@ internal sealed class Inbox(SessionClock clock)
     private const int MostQueued = 10 * CostPerSecond;
 
     private readonly Queue<byte[]> _queue = new();
-    private readonly TokenBucket _budget = new(MostAtOnce, CostPerSecond);
     private int _queuedCost;
+
+    public static TokenBucket NewBudget() => new(MostAtOnce, CostPerSecond);
 
     public bool IsEmpty => _queue.Count == 0;
     public bool IsFlooded { get; private set; }
@@ -52,9 +53,10 @@ internal sealed class Inbox(SessionClock clock)
 
     private bool TrySpend(int cost)
     {
+        var budget = connection.Guest.Budget;
         // A server with long frames must not take its own slowness for a flood.
-        _budget.AtOnce = Math.Max(MostAtOnce, clock.FrameSeconds * CostPerSecond);
+        budget.AtOnce = Math.Max(MostAtOnce, clock.FrameSeconds * CostPerSecond);
         // On credit, or a long message could never pass.
-        return _budget.TryTakeOnCredit(clock.Local, cost);
+        return budget.TryTakeOnCredit(clock.Local, cost);
     }
 }

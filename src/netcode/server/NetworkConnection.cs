@@ -15,8 +15,8 @@ public sealed class NetworkConnection
         Number = number;
         Id = id;
         Place = place;
-        Inbox = new Inbox(session.Clock);
-        LogQuota = new LogQuota(ToString(), linesAtOnce: 200, linesPerSecond: 2);
+        Guest = new NetworkGuest(ToString());
+        Inbox = new Inbox(this, session.Clock);
     }
 
     /// <summary>Never used again while the server runs.</summary>
@@ -30,6 +30,9 @@ public sealed class NetworkConnection
 
     /// <summary>The client in this very process, when a host runs.</summary>
     public bool IsLocal => Id == 0;
+
+    /// <summary>The same for all connections of somebody whom the authenticator knows.</summary>
+    public NetworkGuest Guest { get; internal set; }
 
     /// <summary>Free for the authenticator.</summary>
     public object? AuthenticationData { get; set; }
@@ -74,9 +77,6 @@ public sealed class NetworkConnection
     internal HashSet<NetworkObject> OwnedObjects { get; } = [];
     internal OwnMessages Messages { get; } = new();
     internal Inbox Inbox { get; }
-
-    /// <summary>Holds once the connection is authenticated; until then it shares one with all other strangers.</summary>
-    internal LogQuota LogQuota { get; }
 
     /// <summary>Changes of the scene whose news is still on its way to the client.</summary>
     internal int ScenesBehind { get; set; }

@@ -16,6 +16,10 @@ internal sealed class ServerSession : IDisposable
 
     // A stranger can come back as often as it likes, so a quota for each would be none.
     private readonly LogQuota _strangersLog = new("connections that are not let in", linesAtOnce: 3000, linesPerSecond: 5);
+
+    // Nobody is forgotten while the server runs: what they have brought into the room stays, too.
+    private readonly Dictionary<string, NetworkGuest> _knownGuests = [];
+    private readonly KeptPlaces _keptPlaces;
     private long _bytesSent;
     private int _lastConnection;
     private double _nextTick;
@@ -25,6 +29,7 @@ internal sealed class ServerSession : IDisposable
     {
         _world = world;
         Clock = SessionClock.Of(world);
+        _keptPlaces = new KeptPlaces(Clock);
         Outbox = new Outbox(this);
         Visibility = new Visibility(this);
         Objects = new ServerObjects(this);
@@ -103,19 +108,28 @@ internal sealed class ServerSession : IDisposable
         _undo.Clear();
         foreach (var transport in _transports) transport.Dispose();
         _transports.Clear();
+        _knownGuests.Clear();
+        _keptPlaces.Clear();
         Manager = null;
     }
 
     public void Dispose() => Stop();
 
+    public void Identify(NetworkConnection connection, string who)
+    {
+        if (!_knownGuests.TryGetValue(who, out var guest)) _knownGuests.Add(who, guest = new NetworkGuest(who, isKnown: true));
+        connection.Guest = guest;
+    }
+
     public void Accept(NetworkConnection connection)
     {
         if (!connection.IsOpen || connection.IsAuthenticated) return;
-        if (!connection.Transport.TryAdmit(connection.Number))
+        if (!connection.Transport.TryAdmit(connection.Number, _keptPlaces.CountFor(connection.Guest)))
         {
             Close(connection, DisconnectReason.Full);
             return;
         }
+        _keptPlaces.GiveBack(connection.Guest);
         connection.IsAuthenticated = true;
         using var quota = ApplyLogQuota(connection);
         connection.Send(new Accepted { connection = connection.Id, scene = Scene, time = Now });
@@ -189,7 +203,7 @@ internal sealed class ServerSession : IDisposable
     }
 
     private LogQuota.Scope ApplyLogQuota(NetworkConnection connection) =>
-        connection.IsLocal ? LogQuota.Lift() : (connection.IsAuthenticated ? connection.LogQuota : _strangersLog).Apply(Now);
+        connection.IsLocal ? LogQuota.Lift() : (connection.IsAuthenticated ? connection.Guest.LogQuota : _strangersLog).Apply(Now);
 
     private void Send()
     {
@@ -243,6 +257,7 @@ internal sealed class ServerSession : IDisposable
                 or DisconnectReason.Flooding))
             {
                 Log.Info($"{connection} ended: {reason}.");
+                if (connection is { IsAuthenticated: true, Guest.IsKnown: true }) _keptPlaces.Keep(connection.Guest);
                 Manager!.OnServerError(connection, reason, reason.ToString());
             }
             Manager!.OnServerDisconnect(connection);

@@ -19,7 +19,7 @@ sealed class Link : IDisposable
     private const int SmallestPiece = 16;
     private const int LargestPadding = 200;
     private const int FarewellCopies = 3;
-    private const byte FarewellOfFullRoom = 1;
+    private const byte FarewellOfFullRoom = 1, FarewellAfterLoss = 2;
 
     private readonly PacketSeal _seal;
     private readonly MessageHandler _handle;
@@ -125,7 +125,12 @@ sealed class Link : IDisposable
         if (End != null || kind == PacketKind.Pulse) return;
         if (kind == PacketKind.Farewell)
         {
-            End = body is [FarewellOfFullRoom] ? DisconnectReason.Full : DisconnectReason.ClosedByPeer;
+            End = body switch
+            {
+                [FarewellOfFullRoom] => DisconnectReason.Full,
+                [FarewellAfterLoss] => DisconnectReason.NothingHeard,
+                _ => DisconnectReason.ClosedByPeer,
+            };
             return;
         }
         var packet = new MessageReader(body);
@@ -163,11 +168,12 @@ sealed class Link : IDisposable
     }
 
     /// <summary>Tells the other end that this is over. Several times, since nobody will repeat it.</summary>
-    public void SayFarewell(PacketTrain train)
+    /// <param name="afterLoss">Tells the server that nobody wanted to leave, and that the client will try to come back.</param>
+    public void SayFarewell(PacketTrain train, bool afterLoss = false)
     {
         for (var i = 0; i < FarewellCopies; i++)
         {
-            train.Next[Packet.HeaderSize] = _endsAsFull ? FarewellOfFullRoom : default;
+            train.Next[Packet.HeaderSize] = _endsAsFull ? FarewellOfFullRoom : afterLoss ? FarewellAfterLoss : default;
             SealAndAdd(PacketKind.Farewell, 1, train);
             train.Leave(Peer);
             _sent.Add(0, 0, 0, 0, false);

@@ -90,9 +90,9 @@ public sealed class ServerTransport : IServerTransport
         _key?.Dispose();
     }
 
-    public bool TryAdmit(int connection)
+    public bool TryAdmit(int connection, int keptPlaces = 0)
     {
-        if (!_byNumber.TryGetValue(connection, out var link) || IsFull) return false;
+        if (!_byNumber.TryGetValue(connection, out var link) || _admitted.Count + keptPlaces >= _mostConnections) return false;
         _waiting.Remove(link);
         _admitted.Add(link);
         link.MostBytes = long.MaxValue;

@@ -57,7 +57,8 @@ public interface IServerTransport : IDisposable
     /// Gives the connection one of the server's places; false when all are taken. Until then it may send only
     /// <see cref="MessageLimits.MostBeforeAdmission"/>, and may have to give way to newer ones.
     /// </summary>
-    bool TryAdmit(int connection);
+    /// <param name="keptPlaces">So many are free but not for this one.</param>
+    bool TryAdmit(int connection, int keptPlaces = 0);
 
     /// <summary>
     /// Reports <see cref="Disconnected"/> before it returns, and nothing of this connection afterwards. Reliable

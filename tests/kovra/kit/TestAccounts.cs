@@ -19,7 +19,7 @@ internal sealed class TestAccounts : IDisposable
     public string Add(string name, List<string> roles)
     {
         var token = $"test-token-{_users.Count}";
-        _users[$"Token {token}"] = new { first_name = name, roles };
+        _users[$"Token {token}"] = new { id = _users.Count + 1, firstName = name, roles };
         return token;
     }
 

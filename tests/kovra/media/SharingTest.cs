@@ -5,6 +5,7 @@ using Kovra.Engine;
 using Kovra.Netcode;
 using Kovra.Network;
 using Kovra.Tests.Interaction;
+using Kovra.Tests.Network;
 
 namespace Kovra.Tests.Media;
 
@@ -198,14 +199,33 @@ public sealed class SharingTest : IDisposable
         Assert.Equal(Images(_room.Server).maxImagesInRoom, Count());
 
         int Count() => jonas.Do(() => Search.All<NetworkImageLoader>().Count);
+    }
 
-        void Flood(Person person, int seconds)
+    [Fact]
+    public void One_account_brings_no_more_pictures_from_two_devices_or_after_coming_back()
+    {
+        using var backend = new LocalBackend();
+        using var room = new TestRoom(MediaKit.AddSpawners, backend: backend.Address);
+        for (var i = 0; i < 2; i++)
         {
-            for (var frame = 0; frame < seconds * 60; frame++)
-            {
-                Images(person).CmdSpawnImage("", "Empty", default, Quaternion.Identity);
-                _room.Frames();
-            }
+            var (one, other) = (Enter(), Enter());
+            Flood(one, seconds: 1);
+            Flood(other, seconds: 1);
+            one.Leave();
+            other.Leave();
+        }
+        var afterwards = SharedFileSpawner.SpawnsAtOnce + 10 / SharedFileSpawner.SecondsPerSpawn;
+        Assert.InRange(room.Server.All<NetworkImageLoader>().Count, SharedFileSpawner.SpawnsAtOnce, afterwards);
+
+        Person Enter() => room.Enter("Eve", token: TestSession.TokenOf(backend, TestSession.Mina));
+    }
+
+    private static void Flood(Person person, int seconds)
+    {
+        for (var frame = 0; frame < seconds * 60; frame++)
+        {
+            Images(person).CmdSpawnImage("", "Empty", default, Quaternion.Identity);
+            person.Room.Frames();
         }
     }
 

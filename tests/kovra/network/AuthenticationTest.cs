@@ -1,6 +1,7 @@
 using System.Net;
 using Kovra.Engine;
 using Kovra.Netcode;
+using Kovra.Network;
 using static Kovra.Tests.Network.TestSession;
 
 namespace Kovra.Tests.Network;
@@ -96,6 +97,47 @@ public sealed class AuthenticationTest(BackendFixture fixture) : IClassFixture<B
         Assert.Equal(2, _room.Logged("Currently connected tokens: 0"));
         Assert.Single(both, peer => peer.IsIn);
         Assert.Equal(1, _room.Logged($"Failure reason: {Duplicate}"));
+    }
+
+    [Fact]
+    public void One_account_has_a_few_places_and_leaves_the_others_to_others()
+    {
+        for (var i = 0; i < AccountLimits.Places; i++) _room.Enter(Token(Jonas));
+        var token = Token(Jonas);
+        AssertRefused(_room.Join(token), TokenAuthenticator.NoFurtherPlace);
+        var questions = _room.Logged("/validateToken");
+        var again = _room.Join(token);
+        _room.Until(() => again.Losses > 0);
+        Assert.Equal(questions, _room.Logged("/validateToken"));
+        _room.Enter(Token(Mina));
+    }
+
+    [Fact]
+    public void Who_comes_and_goes_without_end_has_to_wait_and_does_not_fill_the_audit()
+    {
+        var token = Token(Jonas);
+        var client = _room.Enter(token);
+        for (var i = 1; i < AccountLimits.ArrivalsAtOnce; i++)
+        {
+            Leave();
+            client.Do(client.Manager.ConnectSessionClient);
+            _room.Until(() => client.IsIn);
+        }
+        Leave();
+        var losses = client.Losses;
+        _room.ExpectRefusal(TokenAuthenticator.TooManyArrivals);
+        client.Do(client.Manager.ConnectSessionClient);
+        _room.Until(() => client.Losses > losses);
+        Assert.Equal(AccountLimits.ArrivalsAtOnce, _room.Logged(" came in"));
+
+        _room.Frames(50 * (AccountLimits.SecondsPerArrival + 1));
+        _room.Enter(token);
+
+        void Leave()
+        {
+            client.Do(client.Manager.Disconnect);
+            _room.Until(() => !Door.IsTokenConnected(token));
+        }
     }
 
     [Fact]

@@ -6,6 +6,20 @@ namespace Kovra.Tests.Players;
 /// <summary>What a client that was tampered with can do to the others with the commands of its player.</summary>
 public class MischiefTest
 {
+    /// <summary>Where the backend gives no name, the client's word counts.</summary>
+    private const string Nameless = "";
+
+    [Fact]
+    public void Nobody_is_called_other_than_their_account()
+    {
+        using var room = new TestRoom();
+        var (eve, jonas) = (room.EnterDesktop("Eve"), room.EnterDesktop("Jonas"));
+        eve.Player.CmdSetUsername("Mina");
+        room.Frames(10);
+        Assert.Equal("Eve", TagOf(eve, jonas));
+        Assert.Equal("Eve", TagOf(eve, room.EnterDesktop("Leyla")));
+    }
+
     [Theory]
     [InlineData("Eve\r\nMina\u2028 left.\0", "EveMina left.")]
     [InlineData("علی\u200cرضا", "علی\u200cرضا")]
@@ -36,7 +50,7 @@ public class MischiefTest
     public void Of_a_flood_of_changes_the_others_hear_only_the_last()
     {
         using var room = new TestRoom();
-        var (eve, jonas) = (room.EnterDesktop("Eve"), room.EnterDesktop("Jonas"));
+        var (eve, jonas) = (room.EnterDesktop(Nameless), room.EnterDesktop("Jonas"));
         for (var i = 1; i <= 201; i++)
         {
             eve.Player.CmdSetUsername($"Eve {i}");
@@ -60,7 +74,7 @@ public class MischiefTest
         }
         eve.Leave();
         Assert.InRange(log.Lines.Count, 1, 300);
-        Assert.Equal(1, log.Count("Too many lines for connection 1"));
+        Assert.Equal(1, log.Count("Too many lines for account 1"));
         Assert.Equal(1, log.Count("left. 0 in the room."));
     }
 
@@ -87,9 +101,12 @@ public class MischiefTest
     private static string NameOnTag(string? sent)
     {
         using var room = new TestRoom();
-        var (eve, jonas) = (room.EnterDesktop("Eve"), room.EnterDesktop("Jonas"));
+        var (eve, jonas) = (room.EnterDesktop(Nameless), room.EnterDesktop("Jonas"));
         eve.Player.CmdSetUsername(sent!);
         room.Frames(10);
-        return eve.SeenBy(jonas).SceneObject.FindInChildren<CameraFollow>()!.NameText!.Text;
+        return TagOf(eve, jonas);
     }
+
+    private static string TagOf(Person person, RoomPeer seenBy) =>
+        person.SeenBy(seenBy).SceneObject.FindInChildren<CameraFollow>()!.NameText!.Text;
 }

@@ -76,25 +76,37 @@ public sealed class StrangersTest : IDisposable
         return server;
     }
 
-    private TestPeers RoomFor(int people) => new(network: _network, prepareManager: place =>
+    private TestPeers RoomFor(int people) => KnockAuthenticator.RoomFor(people, _network);
+}
+
+/// <summary>Lets everybody in who knocks, and takes their word for who they are.</summary>
+public sealed partial class KnockAuthenticator : NetworkAuthenticator
+{
+    [NetworkMessage]
+    public partial struct Knock
+    {
+        public string? who;
+    }
+
+    public string? Who { get; set; }
+
+    public static TestPeers RoomFor(int people, TestNetwork network) => new(network: network, prepareManager: place =>
     {
         place.Find<NetworkManager>()!.MaxConnections = people;
         place.Add<KnockAuthenticator>();
     });
-}
 
-public sealed partial class KnockAuthenticator : NetworkAuthenticator
-{
-    [NetworkMessage] public partial struct Knock;
-
-    public override void OnStartServer() =>
-        NetworkServer.RegisterHandler<Knock>((from, _) => ServerAccept(from), needsAuthentication: false);
+    public override void OnStartServer() => NetworkServer.RegisterHandler<Knock>((from, knock) =>
+    {
+        if (knock.who != null) ServerIdentify(from, knock.who);
+        ServerAccept(from);
+    }, needsAuthentication: false);
 
     public override void OnServerAuthenticate(NetworkConnection connection) { }
 
     public override void OnClientAuthenticate()
     {
-        NetworkClient.Send(default(Knock));
+        NetworkClient.Send(new Knock { who = Who });
         ClientAccept();
     }
 }

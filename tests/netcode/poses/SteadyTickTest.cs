@@ -18,7 +18,7 @@ public sealed class SteadyTickTest
         public void Send(int connection, ReadOnlySpan<byte> message, Channel channel) => Bytes += message.Length;
         public void Start(ushort port, int mostConnections) { }
         public void Stop() { }
-        public bool TryAdmit(int connection) => true;
+        public bool TryAdmit(int connection, int keptPlaces = 0) => true;
         public void Disconnect(int connection, DisconnectReason reason) { }
         public void Receive() { }
         public void Flush() { }

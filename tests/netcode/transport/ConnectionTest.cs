@@ -101,7 +101,7 @@ public sealed class ConnectionTest : IDisposable
         _network.NarrowLastPort(0);
         _network.Until(() => _seen.Count > 2, 7, "somebody gave up");
         _network.Step(0.04);
-        Assert.Equal(["mina NothingHeard", "1 ClosedByPeer"], _seen.Skip(2));
+        Assert.Equal(["mina NothingHeard", "1 NothingHeard"], _seen.Skip(2));
     }
 
     [Fact]

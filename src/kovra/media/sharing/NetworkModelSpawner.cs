@@ -53,7 +53,7 @@ public sealed partial class NetworkModelSpawner : SharedFileSpawner
     private void RunCmdSpawnModel(string? url, string? name, string? extension, Vector3 position, Quaternion rotation)
     {
         if (Sender is not { } sender || !RoomPermissionHelper.ServerConnectionCanSpawnContent(sender)) return;
-        var old = playerModels.NewestOf(sender);
+        var old = playerModels.NewestOf(sender.Guest);
         if (!Admits(url, position, rotation, isFull: old == null && !playerModels.HasRoomFor(sender))) return;
         if (grabbableModelTemplate == null)
         {
@@ -78,7 +78,9 @@ public sealed partial class NetworkModelSpawner : SharedFileSpawner
 
     private void OnServerDisconnect(NetworkConnection connection)
     {
-        if (playerModels.NewestOf(connection) is not { } model) return;
+        // Their other device is still here.
+        if (NetworkServer.Connections.Any(other => other.IsAuthenticated && other.Guest == connection.Guest)) return;
+        if (playerModels.NewestOf(connection.Guest) is not { } model) return;
         Log.Info($"🗑️ [Server] Destroying model for disconnected player (Connection {connection.Id})");
         NetworkServer.Destroy(model.Find<NetworkObject>()!);
     }

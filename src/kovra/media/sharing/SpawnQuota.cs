@@ -5,31 +5,31 @@ namespace Kovra.Network;
 
 /// <summary>
 /// On the server: how much of one kind a guest, and all guests together, may have in the room. What is deleted makes room again.
-/// The room's limit also holds against somebody who comes back under a new connection.
+/// The room's limit also holds against somebody with many accounts.
 /// </summary>
 internal sealed class SpawnQuota(float perGuest, float perRoom)
 {
-    private readonly List<(SceneObject Thing, NetworkConnection? Guest, float Cost)> _inRoom = [];
+    private readonly List<(SceneObject Thing, NetworkGuest? Guest, float Cost)> _inRoom = [];
 
     public float PerGuest { get; set; } = perGuest;
     public float PerRoom { get; set; } = perRoom;
     public int Count => _inRoom.Count;
 
-    public bool HasRoomFor(NetworkConnection? guest, float cost = 1)
+    public bool HasRoomFor(NetworkConnection? sender, float cost = 1)
     {
         ForgetDeleted();
         var (ofGuest, ofAll) = (cost, cost);
         foreach (var entry in _inRoom)
         {
             ofAll += entry.Cost;
-            if (entry.Guest == guest) ofGuest += entry.Cost;
+            if (entry.Guest == sender?.Guest) ofGuest += entry.Cost;
         }
         return ofGuest <= PerGuest && ofAll <= PerRoom;
     }
 
-    public void Add(SceneObject thing, NetworkConnection? guest, float cost = 1) => _inRoom.Add((thing, guest, cost));
+    public void Add(SceneObject thing, NetworkConnection? sender, float cost = 1) => _inRoom.Add((thing, sender?.Guest, cost));
 
-    public SceneObject? NewestOf(NetworkConnection guest)
+    public SceneObject? NewestOf(NetworkGuest guest)
     {
         ForgetDeleted();
         return _inRoom.FindLast(entry => entry.Guest == guest).Thing;

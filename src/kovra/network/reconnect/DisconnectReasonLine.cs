@@ -39,7 +39,9 @@ public sealed class DisconnectReasonLine : Behaviour
     // The server speaks of tokens, which mean nothing to a user. The reason for a kick is shown as it was given.
     private void ShowRefusal(string reason) => Show(reason switch
     {
-        TokenAuthenticator.DuplicateToken => "You are in this room already, in another window or on another device.",
+        TokenAuthenticator.DuplicateToken or TokenAuthenticator.NoFurtherPlace =>
+            "You are in this room already, in another window or on another device.",
+        TokenAuthenticator.TooManyArrivals => "You came and went too often. Wait a few seconds.",
         TokenAuthenticator.EmptyToken or TokenAuthenticator.TokenNotAccepted =>
             "The room could not confirm who you are. Try signing in again.",
         _ => reason,

@@ -42,7 +42,7 @@ public sealed partial class TabletCameraApp : NetworkComponent
         if (camera != null) CameraPlaced.Invoke(camera);
     }
 
-    private bool IsOfSender(PlacedCamera camera) => camera.Owner == Sender && !camera.SceneObject.IsBeingDestroyed;
+    private bool IsOfSender(PlacedCamera camera) => camera.Owner?.Guest == Sender?.Guest && !camera.SceneObject.IsBeingDestroyed;
 
     private sealed class Pace
     {

@@ -1,0 +1,26 @@
+namespace Kovra.Netcode;
+
+/// <summary>The places of those who have lost the line. While they try to come back, nobody else gets them.</summary>
+internal sealed class KeptPlaces(SessionClock clock)
+{
+    // Clients try for 15 s, and may notice a little later than the server that the line is gone.
+    private const double SecondsKept = 17;
+
+    private readonly List<(NetworkGuest Guest, double Until)> _places = [];
+
+    public void Keep(NetworkGuest guest) => _places.Add((guest, clock.Local + SecondsKept));
+
+    public int CountFor(NetworkGuest newcomer)
+    {
+        _places.RemoveAll(place => place.Until < clock.Local);
+        return _places.Count(place => place.Guest != newcomer);
+    }
+
+    public void GiveBack(NetworkGuest guest)
+    {
+        var index = _places.FindIndex(place => place.Guest == guest);
+        if (index >= 0) _places.RemoveAt(index);
+    }
+
+    public void Clear() => _places.Clear();
+}

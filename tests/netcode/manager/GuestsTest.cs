@@ -1,0 +1,73 @@
+using Kovra.Engine;
+using Kovra.Netcode;
+using Kovra.Tests.Transport;
+
+namespace Kovra.Tests.Netcode.Manager;
+
+/// <summary>People whom the authenticator knows, whatever connection they come by.</summary>
+public sealed class GuestsTest : IDisposable
+{
+    private readonly TestNetwork _network = new();
+
+    public void Dispose() => _network.Dispose();
+
+    [Fact]
+    public void Who_connects_three_times_may_send_no_more_than_with_one_connection()
+    {
+        using var room = KnockAuthenticator.RoomFor(4, _network);
+        var honest = Join(room, "Mina");
+        var eves = Enumerable.Range(0, 3).Select(_ => Join(room, "Eve")).ToList();
+        room.Seconds(1);
+        var before = honest.Do(() => NetworkClient.BytesReceived);
+        // Each stays just inside the budget of 200 KB a second.
+        for (var frame = 0; frame < 250; frame++)
+        {
+            foreach (var eve in eves)
+            {
+                var guest = eve.Player!.SceneObject.Find<Guest>()!;
+                eve.World.Enter();
+                for (var i = 0; i < 3; i++) guest.CmdSpeak(0, new byte[1200]);
+            }
+            room.Frames();
+        }
+        Assert.InRange(honest.Do(() => NetworkClient.BytesReceived) - before, 800_000, 1_200_000);
+        Assert.All(eves, static eve => Assert.True(eve.Do(() => NetworkClient.Connected)));
+    }
+
+    [Fact]
+    public void Who_loses_the_line_in_a_full_room_keeps_the_place_while_the_client_tries_to_come_back()
+    {
+        using var room = KnockAuthenticator.RoomFor(2, _network);
+        var mina = Join(room, "Mina");
+        Join(room, "Jonas");
+        room.Seconds(1);
+        _network.IsCut = true;
+        room.Seconds(7);
+        _network.IsCut = false;
+        Assert.Empty(room.Server.Do(() => NetworkServer.Connections));
+
+        var leyla = Join(room, "Leyla");
+        var reasons = new List<DisconnectReason>();
+        leyla.Manager.Failed += reasons.Add;
+        room.Seconds(5);
+        mina.Do(mina.Manager.StartClient);
+        room.Seconds(1);
+        leyla.Do(leyla.Manager.StartClient);
+        room.Seconds(1);
+        Assert.Equal([DisconnectReason.Full, DisconnectReason.Full], reasons);
+        Assert.NotNull(mina.Player);
+
+        // Jonas does not come back.
+        room.Seconds(10);
+        leyla.Do(leyla.Manager.StartClient);
+        room.Seconds(1);
+        Assert.NotNull(leyla.Player);
+    }
+
+    private static TestPeers.Peer Join(TestPeers room, string who)
+    {
+        var peer = room.Join();
+        peer.Do(() => peer.Manager.Find<KnockAuthenticator>()!.Who = who);
+        return peer;
+    }
+}
