@@ -54,9 +54,8 @@ internal static class Talkers
 
     private static List<byte[]> Encode(short[] speech)
     {
-        float[] samples = [];
-        VoiceSamples.ResamplePcm16ToFloat(speech, Speech.Rate, Sound.Rate, ref samples);
-        var pcm = Array.ConvertAll(samples, VoiceSamples.FloatToPcm16);
+        var samples = Resampler.Convert(Array.ConvertAll(speech, SoundSamples.Pcm16ToFloat), Speech.Rate, Sound.Rate);
+        var pcm = Array.ConvertAll(samples, SoundSamples.FloatToPcm16);
         var codec = VoiceOpusCodec.CreateEncoderDecoder(Sound.Rate, 1, 24000);
         var size = VoiceOpusCodec.FrameSizeForSampleRate(Sound.Rate);
         var packets = new List<byte[]>();

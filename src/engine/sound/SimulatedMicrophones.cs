@@ -5,7 +5,7 @@ namespace Kovra.Engine;
 /// <summary>
 /// A microphone that hears a sound file or a tone over and over, in step with the clock of the world.
 /// </summary>
-/// <param name="Sound">The file's sound; without it a tone.</param>
+/// <param name="Sound">That of the file, one channel; without it a tone.</param>
 /// <param name="Rates">The sample rates that it supports; empty for any rate.</param>
 /// <param name="Insists">Records at its first rate whatever is wished for, as some devices do.</param>
 internal sealed record SimulatedMicrophone(string Name, SoundClip? Sound, float Hertz, int[] Rates, bool Insists);
@@ -59,14 +59,18 @@ internal sealed class SimulatedMicrophones(IReadOnlyList<SimulatedMicrophone> mi
         }
         if (float.TryParse(heard, CultureInfo.InvariantCulture, out var hertz))
             return new SimulatedMicrophone(name, null, hertz, rates, insists);
-        return new SimulatedMicrophone(name, SoundFile.Decode(name, File.ReadAllBytes(heard)), 0, rates, insists);
+        return new SimulatedMicrophone(name, FirstChannel(SoundFile.Decode(name, File.ReadAllBytes(heard))), 0, rates, insists);
     }
+
+    private static SoundClip FirstChannel(SoundClip clip) => clip.Channels == 1 ? clip
+        : new SoundClip(clip.Name, [.. clip.Samples!.Where((_, index) => index % clip.Channels == 0)], 1, clip.Rate);
 
     private sealed class Capture(SimulatedMicrophones all, SimulatedMicrophone microphone, int rate, Clock clock) : ICapture
     {
         private const float ToneStrength = 0.3f;
         private readonly double _start = clock.UnscaledNow;
         private long _taken;
+        private double _place;
 
         public int Rate => rate;
 
@@ -75,20 +79,24 @@ internal sealed class SimulatedMicrophones(IReadOnlyList<SimulatedMicrophone> mi
             // A hair more than the clock says, or sums of frame times would miss a sample.
             var due = (long)((clock.UnscaledNow - _start) * rate + 1e-3) - _taken;
             var count = (int)Math.Min(due, samples.Length);
-            for (var i = 0; i < count; i++) samples[i] = Heard(_taken + i);
+            if (microphone.Sound is { Samples: { Length: > 0 } sound, Rate: var soundRate })
+                Repeat(sound, (double)soundRate / rate, samples[..count]);
+            else
+                for (var i = 0; i < count; i++) samples[i] = Tone(_taken + i);
             _taken += count;
             return all.AreUnplugged ? 0 : count;
         }
 
-        private float Heard(long sample)
+        private void Repeat(float[] sound, double step, Span<float> samples)
         {
-            if (microphone.Sound is not { Samples: { Length: > 0 } samples } sound)
-                return ToneStrength * MathF.Sin((float)(sample * (double)microphone.Hertz / rate % 1 * Math.Tau));
-            var place = (double)sample * sound.Rate / rate % sound.Frames;
-            var frame = (int)place;
-            return float.Lerp(
-                samples[frame * sound.Channels], samples[(frame + 1) % sound.Frames * sound.Channels], (float)(place - frame));
+            while (!samples.IsEmpty)
+            {
+                samples = samples[Resampler.Read(sound, ref _place, step, samples)..];
+                if (_place >= sound.Length) _place -= sound.Length;
+            }
         }
+
+        private float Tone(long sample) => ToneStrength * MathF.Sin((float)(sample * (double)microphone.Hertz / rate % 1 * Math.Tau));
 
         public void Dispose() { }
     }

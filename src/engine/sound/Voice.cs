@@ -99,8 +99,8 @@ internal sealed class Voice : Mixed<Voice>
         var toReverb = _reverb == _plan.Reverb ? 1f : 0;
         if (_left != 0 || _right != 0 || _plan.Left != 0 || _plan.Right != 0)
         {
-            var one = Resample(fetchedLeft, scratch.Left.AsSpan(0, count), pace);
-            var other = _clip.Channels == 2 ? Resample(fetchedRight, scratch.Right.AsSpan(0, count), pace) : one;
+            var one = Interpolate(fetchedLeft, scratch.Left.AsSpan(0, count), pace);
+            var other = _clip.Channels == 2 ? Interpolate(fetchedRight, scratch.Right.AsSpan(0, count), pace) : one;
             Add(one, other, left[..count], right[..count], toReverb);
         }
         _left = _plan.Left;
@@ -132,7 +132,7 @@ internal sealed class Voice : Mixed<Voice>
     }
 
     /// <summary>The samples at the places that the pace leads to, on a smooth curve through four neighbours each.</summary>
-    private ReadOnlySpan<float> Resample(ReadOnlySpan<float> fetched, Span<float> result, float pace)
+    private ReadOnlySpan<float> Interpolate(ReadOnlySpan<float> fetched, Span<float> result, float pace)
     {
         if (pace == 1 && _phase == 0) return fetched.Slice(1, result.Length);
         for (var i = 0; i < result.Length; i++)

@@ -41,6 +41,26 @@ public sealed class MicrophonesTest : IDisposable
     }
 
     [Fact]
+    public void A_reader_takes_each_sample_once_also_across_the_seam()
+    {
+        var reader = new RecordingReader(Microphones.Start("Desk", 1, 8000)!);
+        var heard = new List<float>();
+        var piece = new float[300];
+        for (var i = 0; i < 5; i++)
+        {
+            _test.Seconds(0.5f);
+            Assert.Equal(4000, reader.Available);
+            while (reader.Read(piece) is > 0 and var count) heard.AddRange(piece[..count]);
+        }
+        Assert.Equal(20_000, heard.Count);
+        for (var i = 0; i < heard.Count; i++) Assert.Equal(0.3f * MathF.Sin(i * MathF.Tau / 8), heard[i], 0.001f);
+
+        _test.Seconds(0.5f);
+        reader.Skip();
+        Assert.Equal(0, reader.Read(piece));
+    }
+
+    [Fact]
     public void A_microphone_with_a_loose_plug_is_heard_again()
     {
         var headset = new Headset();

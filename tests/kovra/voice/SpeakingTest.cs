@@ -76,7 +76,7 @@ public sealed class SpeakingTest : IDisposable
         var mina = _room.EnterSpeaking();
         var jonas = _room.EnterSpeaking("Jonas");
         var levels = new List<float>();
-        mina.Do(() => NetworkVoiceChat.LocalPcmFrame.AddListener((frame, _, _) => levels.Add(VoiceSamples.ComputeRms(frame))));
+        mina.Do(() => NetworkVoiceChat.LocalPcmFrame.AddListener((frame, _, _) => levels.Add(SoundSamples.ComputeRms(frame))));
         mina.Do(() => NetworkVoiceChat.SuppressNetworkTransmit = true);
         var (fromMina, fromJonas) = (mina.Voice().PacketsSent, jonas.Voice().PacketsSent);
         _room.Seconds(0.5f);

@@ -29,7 +29,7 @@ internal static class VoiceKit
     public static byte[] TonePacket(int rate = 48000)
     {
         var codec = VoiceOpusCodec.CreateEncoderDecoder(rate, 1, 24000);
-        var pcm = Array.ConvertAll(Tone(0.3f, rate / 50, hertz: 400, rate), VoiceSamples.FloatToPcm16);
+        var pcm = Array.ConvertAll(Tone(0.3f, rate / 50, hertz: 400, rate), SoundSamples.FloatToPcm16);
         return VoicePacket.BuildVoicePacketOpus(codec.EncodeBuffer!, codec.Encode(pcm, 0, pcm.Length), pcm.Length, rate);
     }
 }
@@ -63,10 +63,10 @@ internal sealed class Ears
         _left.Clear();
         _right.Clear();
         _room.Seconds(seconds);
-        var quietest = _left.Chunk(256).Min(piece => VoiceSamples.ComputeRms(piece));
+        var quietest = _left.Chunk(256).Min(piece => SoundSamples.ComputeRms(piece));
         return (Rms(_left), Rms(_right), quietest);
 
-        static float Rms(List<float> samples) => VoiceSamples.ComputeRms(CollectionsMarshal.AsSpan(samples));
+        static float Rms(List<float> samples) => SoundSamples.ComputeRms(CollectionsMarshal.AsSpan(samples));
     }
 
     /// <summary>Lets time pass, and gives when the left ear heard the first sample of this level.</summary>

@@ -24,7 +24,6 @@ public sealed class VoiceSignalTest : IDisposable
         Assert.Equal([1, 2, 0xC0, 3, 4, 7, 8], VoicePacket.BuildVoicePacketOpus([7, 8, 9], 2, 960, 44100));
         Assert.Equal([1, 2, 0x40, 1, 2], VoicePacket.BuildVoicePacketOpus([], 0, 320, 16000));
         Assert.Equal([8000, 12000, 16000, 24000, 48000, 48000], new byte[] { 0, 1, 2, 3, 4, 9 }.Select(VoicePacket.HeaderToSampleRate));
-        Assert.Equal<short>([32767, -32767, 16384], [.. new[] { 1.5f, -1, 0.5f }.Select(VoiceSamples.FloatToPcm16)]);
     }
 
     [Fact]
@@ -33,15 +32,6 @@ public sealed class VoiceSignalTest : IDisposable
         var refusal = Assert.Throws<ArgumentException>(() => VoiceOpusCodec.CreateDecoderOnly(44100, 1));
         Assert.Equal("Opus sample rate 44100 is not supported.", refusal.Message);
         Assert.Equal(0, VoiceOpusCodec.CreateDecoderOnly(48000, 1).Encode(new short[960], 0, 960));
-    }
-
-    [Fact]
-    public void Resampling_interpolates_and_holds_the_last_sample()
-    {
-        float[] output = [];
-        Assert.Equal(4, VoiceSamples.ResamplePcm16ToFloat([0, 16384], 24000, 48000, ref output));
-        Assert.Equal([0, 0.25f, 0.5f, 0.5f], output);
-        Assert.Equal(1, VoiceSamples.ResamplePcm16ToFloat([5], 48000, 8000, ref output));
     }
 
     [Fact]
@@ -70,7 +60,7 @@ public sealed class VoiceSignalTest : IDisposable
             _ => new BandpassFilterOld(48000, 300, 3400),
         };
         var filtered = Array.ConvertAll(VoiceKit.Tone(MathF.Sqrt(2), 48000, hertz), filter.Process);
-        Assert.Equal(share, VoiceSamples.ComputeRms(filtered.AsSpan(24000)), 0.01f);
+        Assert.Equal(share, SoundSamples.ComputeRms(filtered.AsSpan(24000)), 0.01f);
     }
 
     [Theory]

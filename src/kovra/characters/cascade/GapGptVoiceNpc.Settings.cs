@@ -76,7 +76,7 @@ public sealed partial class GapGptVoiceNpc
     public bool preferWavTts;
 
     /// <summary>Assumed rate for raw PCM16 mono (OpenAI/GapGPT default is 24000).</summary>
-    public int ttsPcmSampleRate = Pcm16.SpeechRate;
+    public int ttsPcmSampleRate = SpeechRate;
     public bool resampleTtsToDeviceRate = true;
 
     // ---- the vector database ----
@@ -143,7 +143,7 @@ public sealed partial class GapGptVoiceNpc
         forcePcmTts = true;
         preferWavTts = false;
         resampleTtsToDeviceRate = true;
-        ttsPcmSampleRate = Pcm16.SpeechRate;
+        ttsPcmSampleRate = SpeechRate;
         enableSentenceStreaming = true;
         useChatTokenStream = true;
         SetStatus("Applied less-robotic presets");

@@ -67,8 +67,8 @@ internal sealed class QuestionRecorder
         _microphone.StopOwn();
         float[] samples = [.. _capture];
         var rate = Math.Max(8000, _microphone.Rate);
-        var level = Math.Max(PeakMicRms, VoiceSamples.ComputeRms(samples));
-        var peak = Pcm16.ComputePeak(samples);
+        var level = Math.Max(PeakMicRms, SoundSamples.ComputeRms(samples));
+        var peak = SoundSamples.ComputePeak(samples);
         var frames = _microphone.SharedFrames;
         var isShared = _microphone.IsShared;
 
@@ -92,11 +92,8 @@ internal sealed class QuestionRecorder
 
     public void Stop() => _microphone.Stop();
 
-    private static float[] Downsample(float[] src, int srcRate, int dstRate)
-    {
-        var ratio = (double)srcRate / dstRate;
-        return ratio <= 1 ? src : GapGptTtsAudioCleaner.Interpolate(src, ratio, (int)(src.Length / ratio));
-    }
+    private static float[] Downsample(float[] src, int srcRate, int dstRate) =>
+        srcRate > dstRate ? Resampler.Convert(src, srcRate, dstRate) : src;
 
     private byte[]? Refuse(TalkState outcome, string status)
     {
@@ -111,7 +108,7 @@ internal sealed class QuestionRecorder
         var count = (int)Math.Min(heard.Length, (long)rate * _npc.maxRecordSeconds - start);
         if (count <= 0) return;
         foreach (var sample in heard[..count]) _capture.Add(Math.Clamp(sample * _npc.micGain, -1, 1));
-        var level = VoiceSamples.ComputeRms(CollectionsMarshal.AsSpan(_capture)[start..]);
+        var level = SoundSamples.ComputeRms(CollectionsMarshal.AsSpan(_capture)[start..]);
         LastMicRms += (level - LastMicRms) * TalkingCharacter.LevelSmoothing;
         PeakMicRms = Math.Max(PeakMicRms, level);
     }

@@ -14,7 +14,7 @@ internal sealed class CharacterMicrophone(Action<ReadOnlySpan<float>, int> hear)
 
     private readonly float[] _read = new float[LongestRead];
     private Recording? _own;
-    private int _readPosition;
+    private RecordingReader? _reader;
     private bool _isAsked;
 
     /// <summary>The voice chat is the source.</summary>
@@ -63,7 +63,7 @@ internal sealed class CharacterMicrophone(Action<ReadOnlySpan<float>, int> hear)
         foreach (var rate in rates) _own ??= Microphones.Start(string.IsNullOrEmpty(device) ? Microphones.Names[0] : device, seconds, rate);
         if (_own == null) return "Failed to start microphone";
         Rate = _own.Rate;
-        _readPosition = _own.Position;
+        _reader = new RecordingReader(_own);
         return null;
     }
 
@@ -71,13 +71,14 @@ internal sealed class CharacterMicrophone(Action<ReadOnlySpan<float>, int> hear)
     {
         _own?.Stop();
         _own = null;
+        _reader = null;
     }
 
     /// <summary>From now on the character hears the user, and the room does not.</summary>
     public void BeginQuestion()
     {
         SharedFrames = 0;
-        _readPosition = _own?.Position ?? 0;
+        _reader?.Skip();
         IsCapturing = true;
         NetworkVoiceChat.SuppressNetworkTransmit = true;
         if (_isAsked) return;
@@ -97,14 +98,8 @@ internal sealed class CharacterMicrophone(Action<ReadOnlySpan<float>, int> hear)
     /// <summary>Takes what the own microphone has recorded since the last call. The voice chat brings its frames by itself.</summary>
     public void Pull()
     {
-        if (_own == null) return;
-        while (_readPosition != _own.Position)
-        {
-            var end = _own.Position > _readPosition ? _own.Position : _own.Length;
-            var piece = _read.AsSpan(0, Math.Min(end - _readPosition, LongestRead));
-            if (IsCapturing && _own.Read(piece, _readPosition)) hear(piece, Rate);
-            _readPosition = (_readPosition + piece.Length) % _own.Length;
-        }
+        while (_reader?.Read(_read) is > 0 and var count)
+            if (IsCapturing) hear(_read.AsSpan(0, count), Rate);
     }
 
     public void Stop()

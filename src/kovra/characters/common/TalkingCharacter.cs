@@ -12,6 +12,9 @@ public enum TalkState { Ready, NoKey, Offline, Connecting, Listening, Thinking, 
 [ClosedToScripts]
 public abstract class TalkingCharacter : Behaviour
 {
+    /// <summary>Samples a second of all speech that comes from the services, unless they say otherwise.</summary>
+    public const int SpeechRate = 24_000;
+
     /// <summary>A question whose level stays below this is taken for silence.</summary>
     public const float MinRms = 0.004f;
 

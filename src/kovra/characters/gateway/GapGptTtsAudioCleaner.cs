@@ -52,11 +52,8 @@ public static class GapGptTtsAudioCleaner
     /// <summary>The array itself when there is nothing to do.</summary>
     public static float[] ResampleLinear(float[]? src, int srcRate, int dstRate)
     {
-        if (srcRate <= 0) srcRate = Pcm16.SpeechRate;
-        if (src is not { Length: > 0 } || dstRate <= 0 || dstRate == srcRate) return src ?? [];
-        if (dstRate == 2L * srcRate) return Double(src);
-        var step = (double)srcRate / dstRate;
-        return Interpolate(src, step, (int)Math.Round(src.Length / step));
+        if (srcRate <= 0) srcRate = TalkingCharacter.SpeechRate;
+        return src is { Length: > 0 } && dstRate > 0 && dstRate != srcRate ? Resampler.Convert(src, srcRate, dstRate) : src ?? [];
     }
 
     /// <summary>The array itself when it has only one channel.</summary>
@@ -70,33 +67,6 @@ public static class GapGptTtsAudioCleaner
             mono[i] /= channels;
         }
         return mono;
-    }
-
-    /// <summary>At least one sample; behind the end, the last one stands in for its missing neighbour.</summary>
-    internal static float[] Interpolate(float[] source, double step, int count)
-    {
-        var result = new float[Math.Max(count, 1)];
-        var last = source.Length - 1;
-        for (var i = 0; i < result.Length; i++)
-        {
-            var position = i * step;
-            var index = (int)position;
-            var before = source[Math.Min(index, last)];
-            result[i] = before + (source[Math.Min(index + 1, last)] - before) * (float)(position - index);
-        }
-        return result;
-    }
-
-    /// <summary>Nearly all speech comes at half the output's rate, and needs no positions between the samples but the middle.</summary>
-    private static float[] Double(float[] source)
-    {
-        var result = new float[2 * source.Length];
-        for (var i = 0; i < source.Length; i++)
-        {
-            result[2 * i] = source[i];
-            result[2 * i + 1] = (source[i] + source[Math.Min(i + 1, source.Length - 1)]) * 0.5f;
-        }
-        return result;
     }
 
     private static void HighPass(Span<float> samples, float pole)
@@ -141,7 +111,7 @@ public static class GapGptTtsAudioCleaner
 
     private static void Normalize(Span<float> samples, float target)
     {
-        var peak = Pcm16.ComputePeak(samples);
+        var peak = SoundSamples.ComputePeak(samples);
         if (peak <= 0.0001f) return;
         var gain = Math.Min(target / peak, MostGain);
         foreach (ref var sample in samples) sample *= gain;

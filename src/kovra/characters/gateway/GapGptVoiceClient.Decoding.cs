@@ -12,12 +12,11 @@ namespace Kovra.Npc.GapGpt;
 public sealed partial class GapGptVoiceClient
 {
     private const int JsonPreviewBytes = 240, FirstChunk = 12, ChunkHeaderBytes = 8;
-    private const int IntegerPcm = 1, FloatPcm = 3;
     private const float NearSilence = 0.00001f;
 
     /// <summary>Speech has a level of up to 0.2; compressed audio that is read as samples, 0.5 or more.</summary>
     private const float Noise = 0.4f;
-    private const int FewestSamplesOfNoise = Pcm16.SpeechRate / 10;
+    private const int FewestSamplesOfNoise = TalkingCharacter.SpeechRate / 10;
 
     private readonly record struct WavFormat(int Code, int Channels, int Rate, int Bits);
 
@@ -37,26 +36,26 @@ public sealed partial class GapGptVoiceClient
         if (forceRawPcm)
         {
             var offset = FindWavDataOffset(bytes);
-            var hasSamples = bytes.Length > WavHeaderBytes && offset < bytes.Length - 2;
+            var hasSamples = bytes.Length > WavFile.HeaderBytes && offset < bytes.Length - 2;
             return CreatePcm16Clip(bytes.AsSpan(hasSamples ? offset : 0), pcmSampleRate, clipName);
         }
         try { return WavToAudioClip(bytes, clipName); }
         catch (InvalidOperationException failure)
         {
             Log.Warning($"{LogPrefix}WAV parse failed, falling back to raw PCM16: {failure.Message}");
-            return CreatePcm16Clip(bytes.AsSpan(bytes.Length > WavHeaderBytes ? WavHeaderBytes : 0), pcmSampleRate, clipName);
+            return CreatePcm16Clip(bytes.AsSpan(bytes.Length > WavFile.HeaderBytes ? WavFile.HeaderBytes : 0), pcmSampleRate, clipName);
         }
     }
 
     public static SoundClip CreatePcm16Clip(ReadOnlySpan<byte> pcm, int sampleRate, string clipName)
     {
         if (pcm.Length < 2) throw new InvalidOperationException("PCM audio empty.");
-        var rate = sampleRate > 0 ? sampleRate : Pcm16.SpeechRate;
-        var samples = Pcm16.Decode(pcm);
+        var rate = sampleRate > 0 ? sampleRate : TalkingCharacter.SpeechRate;
+        var samples = SoundSamples.ReadPcm16(pcm);
         // Some gateways send MP3 whatever they are asked for. It would be heard as a roar at full strength.
-        if (samples.Length >= FewestSamplesOfNoise && VoiceSamples.ComputeRms(samples) > Noise)
+        if (samples.Length >= FewestSamplesOfNoise && SoundSamples.ComputeRms(samples) > Noise)
             throw new InvalidOperationException("TTS returned noise. Is it compressed audio?");
-        var peak = Pcm16.ComputePeak(samples);
+        var peak = SoundSamples.ComputePeak(samples);
         if (peak < NearSilence)
             Log.Warning(Invariant($"{LogPrefix}PCM clip is near-silent (peak={peak:F6}, bytes={pcm.Length}, rate={rate})"));
         var clip = new SoundClip(clipName, samples, 1, rate);
@@ -69,23 +68,23 @@ public sealed partial class GapGptVoiceClient
         if (wav.Length < FirstChunk) throw new InvalidOperationException("WAV too short.");
         if (!WavFile.LooksLikeWav(wav)) throw new InvalidOperationException("Not a RIFF/WAVE file.");
         var (stated, range) = WalkChunks(wav);
-        var data = range is { } found ? wav[found] : wav[Math.Min(WavHeaderBytes, wav.Length)..];
+        var data = range is { } found ? wav[found] : wav[Math.Min(WavFile.HeaderBytes, wav.Length)..];
         if (data.IsEmpty)
             throw new InvalidOperationException($"WAV missing fmt/data chunk. bytes={wav.Length} head={ToHexPreview(wav, 16)}");
         if (stated == null) Log.Warning($"{LogPrefix}WAV missing fmt — assuming PCM16 mono @24kHz");
 
-        var format = stated ?? new WavFormat(IntegerPcm, 1, Pcm16.SpeechRate, 16);
+        var format = stated ?? new WavFormat(WavFile.Pcm, 1, TalkingCharacter.SpeechRate, 16);
         var samples = ReadSamples(data, format);
         if (samples.Length == 0) throw new InvalidOperationException("WAV data chunk empty.");
         var mono = GapGptTtsAudioCleaner.ToMono(samples, samples.Length / Math.Max(format.Channels, 1), format.Channels);
-        return new SoundClip(clipName, mono, 1, format.Rate > 0 ? format.Rate : Pcm16.SpeechRate);
+        return new SoundClip(clipName, mono, 1, format.Rate > 0 ? format.Rate : TalkingCharacter.SpeechRate);
     }
 
     public static int FindWavDataOffset(ReadOnlySpan<byte> wav)
     {
         for (var offset = FirstChunk; offset + ChunkHeaderBytes <= wav.Length; offset++)
             if (wav[offset..].StartsWith("data"u8)) return offset + ChunkHeaderBytes;
-        return WavHeaderBytes;
+        return WavFile.HeaderBytes;
     }
 
     /// <summary>Byte by byte, for a file whose sizes lead nowhere. -1 when there is none.</summary>
@@ -142,23 +141,9 @@ public sealed partial class GapGptVoiceClient
     {
         // Brought to the output's rate, a file that claims 1 Hz would fill the memory.
         var isRateSound = format.Rate is <= 0 or >= 1000 and <= 384_000;
-        if (!isRateSound || (format.Code, format.Bits) is not ((IntegerPcm, 16 or 24 or 32) or (FloatPcm, 32)))
+        if (!isRateSound || (format.Code, format.Bits) is not ((WavFile.Pcm, 16 or 24 or 32) or (WavFile.Floats, 32)))
             throw new InvalidOperationException(
                 $"Unsupported WAV format={format.Code} bits={format.Bits} ch={format.Channels} rate={format.Rate}");
-
-        var width = format.Bits / 8;
-        var samples = new float[data.Length / width];
-        for (var i = 0; i < samples.Length; i++)
-        {
-            var bytes = data[(i * width)..];
-            samples[i] = (format.Code, format.Bits) switch
-            {
-                (FloatPcm, _) => BinaryPrimitives.ReadSingleLittleEndian(bytes),
-                (_, 16) => Pcm16.Read(bytes),
-                (_, 24) => (bytes[0] | bytes[1] << 8 | (sbyte)bytes[2] << 16) / 8388608f,
-                _ => BinaryPrimitives.ReadInt32LittleEndian(bytes) / 2147483648f,
-            };
-        }
-        return samples;
+        return WavFile.ReadSamples(data, format.Code, format.Bits);
     }
 }

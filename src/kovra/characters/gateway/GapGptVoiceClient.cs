@@ -14,7 +14,6 @@ public sealed partial class GapGptVoiceClient : IDisposable
     public const string LogPrefix = "[GapGptNPC] ";
 
     private const string ChatPath = "/chat/completions";
-    private const int WavHeaderBytes = 44;
 
     /// <summary>In letters, twice what any request allows. A room can name a gateway of its own, which may never come to an end.</summary>
     private const int LongestReply = 20_000;
@@ -124,26 +123,7 @@ public sealed partial class GapGptVoiceClient : IDisposable
     }
 
     /// <summary>One channel of 16 bits.</summary>
-    public static byte[] BuildWav(ReadOnlySpan<float> samples, int sampleRate)
-    {
-        const short Channels = 1, FrameBytes = 2, Bits = 16;
-        var wav = new byte[WavHeaderBytes + FrameBytes * samples.Length];
-        using var header = new BinaryWriter(new MemoryStream(wav));
-        header.Write("RIFF"u8);
-        header.Write(wav.Length - 8);
-        header.Write("WAVEfmt "u8);
-        header.Write(16);
-        header.Write((short)IntegerPcm);
-        header.Write(Channels);
-        header.Write(sampleRate);
-        header.Write(FrameBytes * sampleRate);
-        header.Write(FrameBytes);
-        header.Write(Bits);
-        header.Write("data"u8);
-        header.Write(wav.Length - WavHeaderBytes);
-        Pcm16.Encode(samples, wav.AsSpan(WavHeaderBytes));
-        return wav;
-    }
+    public static byte[] BuildWav(ReadOnlySpan<float> samples, int sampleRate) => WavFile.Write(samples, 1, sampleRate);
 
     /// <summary>For text from this gateway that is to be shown or logged.</summary>
     public string Quote(string text) => ServiceAccess.Quote(text, _apiKey);

@@ -19,7 +19,7 @@ internal static class ClientEvents
         var audio = new { input, output = new { format = Format(), voice } };
         return Update(new { type = "realtime", model, instructions, output_modalities = new[] { "audio" }, audio });
 
-        static JsonObject Format() => new() { ["type"] = "audio/pcm", ["rate"] = Pcm16.SpeechRate };
+        static JsonObject Format() => new() { ["type"] = "audio/pcm", ["rate"] = TalkingCharacter.SpeechRate };
 
         static JsonObject TurnDetection() =>
             new() { ["type"] = "server_vad", ["threshold"] = 0.5, ["prefix_padding_ms"] = 300, ["silence_duration_ms"] = 700 };

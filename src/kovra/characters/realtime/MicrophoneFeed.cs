@@ -12,9 +12,12 @@ internal sealed class MicrophoneFeed
     private readonly RealtimeNpcTalker _npc;
     private readonly CharacterMicrophone _microphone;
     private readonly Queue<float> _captureRing = new(CaptureRingCapacity);
+    private readonly float[] _resampled = new float[SendChunkSamples];
     private readonly float[] _sendFloatBuffer = new float[SendChunkSamples];
     private readonly byte[] _pcmScratch = new byte[2 * SendChunkSamples];
-    private float _resamplePhase;
+
+    /// <summary>Where the next sample for the service lies in what the microphone brings next.</summary>
+    private double _resamplePhase;
     private double _pttHoldStartedAt;
     private int _pttSamplesSent;
 
@@ -144,21 +147,20 @@ internal sealed class MicrophoneFeed
 
     private void FeedMonoSamples(ReadOnlySpan<float> mono, int sourceRate)
     {
-        var step = (float)sourceRate / TargetRate;
-        var squares = 0f;
-        var made = 0;
-        for (; _resamplePhase + 1 < mono.Length; _resamplePhase += step)
+        while (Resampler.Read(mono, ref _resamplePhase, (double)sourceRate / TargetRate, _resampled) is > 0 and var count)
+            Keep(_resampled.AsSpan(0, count));
+        _resamplePhase -= mono.Length;
+    }
+
+    private void Keep(Span<float> samples)
+    {
+        foreach (ref var sample in samples)
         {
-            var index = (int)_resamplePhase;
-            var sample = Math.Clamp(_npc.micGain * float.Lerp(mono[index], mono[index + 1], _resamplePhase - index), -1, 1);
+            sample = Math.Clamp(_npc.micGain * sample, -1, 1);
             if (_captureRing.Count == CaptureRingCapacity) _captureRing.Dequeue();
             _captureRing.Enqueue(sample);
-            squares += sample * sample;
-            made++;
         }
-        _resamplePhase = Math.Max(0, _resamplePhase - mono.Length);
-        if (made == 0) return;
-        LastMicRms += (MathF.Sqrt(squares / made) - LastMicRms) * TalkingCharacter.LevelSmoothing;
+        LastMicRms += (SoundSamples.ComputeRms(samples) - LastMicRms) * TalkingCharacter.LevelSmoothing;
         _peakMicRms = Math.Max(_peakMicRms, LastMicRms);
     }
 
@@ -168,7 +170,7 @@ internal sealed class MicrophoneFeed
         {
             var chunk = _sendFloatBuffer.AsSpan(0, Math.Min(_captureRing.Count, SendChunkSamples));
             foreach (ref var sample in chunk) sample = _captureRing.Dequeue();
-            Pcm16.Encode(chunk, _pcmScratch);
+            SoundSamples.WritePcm16(chunk, _pcmScratch);
             _ = session.SendPcm16Base64Async(Convert.ToBase64String(_pcmScratch, 0, 2 * chunk.Length));
             _pttSamplesSent += chunk.Length;
         }

@@ -11,7 +11,7 @@ namespace Kovra.Npc.Realtime;
 /// </summary>
 public sealed class OpenAIRealtimeSession : IDisposable
 {
-    public const int SampleRate = Pcm16.SpeechRate;
+    public const int SampleRate = TalkingCharacter.SpeechRate;
     public const string LogPrefix = "[RealtimeNPC] ";
 
     private const string UsualModel = "gpt-realtime-2.1-mini", Ready = "Ready — speak into the mic";

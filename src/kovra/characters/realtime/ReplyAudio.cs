@@ -1,4 +1,5 @@
 using System.Runtime.InteropServices;
+using Kovra.Engine;
 
 namespace Kovra.Npc.Realtime;
 
@@ -11,14 +12,14 @@ internal sealed class ReplyAudio
     private const int RingSeconds = 60, PrimeMilliseconds = 80;
 
     /// <summary>Ten minutes of a gathered reply. One that never ends would fill the memory.</summary>
-    private const int MostReplyBytes = 600 * 2 * Pcm16.SpeechRate;
+    private const int MostReplyBytes = 600 * 2 * TalkingCharacter.SpeechRate;
 
     private readonly Lock _lock = new();
     private readonly List<byte> _replyPcmBytes = [];
     private volatile bool _isRequested, _isOpen;
     private bool _isCancelled;
 
-    public SmoothPcmRing Ring { get; } = new(RingSeconds * Pcm16.SpeechRate, PrimeMilliseconds);
+    public SmoothPcmRing Ring { get; } = new(RingSeconds * TalkingCharacter.SpeechRate, PrimeMilliseconds);
 
     /// <summary>Gathers each reply and plays it when it is complete.</summary>
     public bool BufferFullReplies { get; set; } = true;
@@ -66,7 +67,7 @@ internal sealed class ReplyAudio
     {
         lock (_lock)
         {
-            var whole = _isOpen ? Pcm16.Decode(CollectionsMarshal.AsSpan(_replyPcmBytes)) : [];
+            var whole = _isOpen ? SoundSamples.ReadPcm16(CollectionsMarshal.AsSpan(_replyPcmBytes)) : [];
             if (whole.Length > 0) Ring.ReplaceWithFloats(whole);
             if (!BufferFullReplies) Ring.PlayRest();
             // A gathered reply that is too short to be played would count as speech for ever.

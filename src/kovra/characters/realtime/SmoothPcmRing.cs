@@ -1,3 +1,6 @@
+using System.Runtime.InteropServices;
+using Kovra.Engine;
+
 namespace Kovra.Npc.Realtime;
 
 /// <summary>
@@ -6,7 +9,7 @@ namespace Kovra.Npc.Realtime;
 /// </summary>
 public sealed class SmoothPcmRing(int capacity, int primeMs)
 {
-    private const int Rate = Pcm16.SpeechRate;
+    private const int Rate = TalkingCharacter.SpeechRate;
 
     private readonly float[] _buf = new float[Math.Max(capacity, 2 * Rate)];
     private readonly int _primeSamples = Math.Max(primeMs * Rate / 1000, Rate / 4);
@@ -38,7 +41,7 @@ public sealed class SmoothPcmRing(int capacity, int primeMs)
     public void WritePcm16Le(ReadOnlySpan<byte> pcm)
     {
         lock (_gate)
-            for (var i = 0; i + 1 < pcm.Length; i += 2) PushLocked(Pcm16.Read(pcm[i..]));
+            foreach (var sample in MemoryMarshal.Cast<byte, short>(pcm)) PushLocked(SoundSamples.Pcm16ToFloat(sample));
     }
 
     public void ReplaceWithFloats(ReadOnlySpan<float> samples)
@@ -68,32 +71,40 @@ public sealed class SmoothPcmRing(int capacity, int primeMs)
         lock (_gate)
         {
             if (!_primed) return 0;
-            for (var frame = 0; frame < frames; frame++)
+            var played = 0;
+            while (played < frames && _count > 0) played += PlayLocked(interleaved[played..frames], step);
+            if (played < frames)
             {
-                if (_count == 0)
-                {
-                    _primed = false;
-                    _readPhase = 0;
-                    break;
-                }
-                var next = _count == 1 ? _read : (_read + 1) % _buf.Length;
-                interleaved.Slice(frame * channels, channels).Fill(float.Lerp(_buf[_read], _buf[next], Math.Min((float)_readPhase, 1)));
-                for (_readPhase += step; _readPhase >= 1 && _count > 0; _readPhase--) DropOldest();
+                _primed = false;
+                _readPhase = 0;
             }
         }
+        if (channels > 1)
+            for (var frame = frames - 1; frame >= 0; frame--) interleaved.Slice(frame * channels, channels).Fill(interleaved[frame]);
         return frames;
+    }
+
+    /// <summary>Up to the end of the buffer; the next call goes on from its start.</summary>
+    private int PlayLocked(Span<float> output, double step)
+    {
+        var piece = _buf.AsSpan(_read, Math.Min(_count, _buf.Length - _read));
+        var written = Resampler.Read(piece, ref _readPhase, step, output);
+        var whole = Math.Min((int)_readPhase, piece.Length);
+        _readPhase -= whole;
+        DropOldest(whole);
+        return written;
     }
 
     private void PushLocked(float sample)
     {
-        if (_count == _buf.Length) DropOldest();
+        if (_count == _buf.Length) DropOldest(1);
         _buf[(_read + _count++) % _buf.Length] = sample;
         _primed |= _count >= _primeSamples;
     }
 
-    private void DropOldest()
+    private void DropOldest(int samples)
     {
-        _read = (_read + 1) % _buf.Length;
-        _count--;
+        _read = (_read + samples) % _buf.Length;
+        _count -= samples;
     }
 }

@@ -1,3 +1,5 @@
+using Kovra.Engine;
+
 /// <summary>
 /// What all bots say: one second of a tone, encoded once. An encoder for each bot would fill the server's loop long before the
 /// room is full.
@@ -24,7 +26,7 @@ internal static class BotTone
         for (var i = 0; i < 2 * PacketsPerSecond; i++)
         {
             var frame = tone.NextFrame(now: i, SampleRate);
-            for (var sample = 0; sample < pcm.Length; sample++) pcm[sample] = VoiceSamples.FloatToPcm16(frame[sample]);
+            for (var sample = 0; sample < pcm.Length; sample++) pcm[sample] = SoundSamples.FloatToPcm16(frame[sample]);
             var length = codec.Encode(pcm, 0, pcm.Length);
             packets[i % PacketsPerSecond] = VoicePacket.BuildVoicePacketOpus(codec.EncodeBuffer!, length, pcm.Length, SampleRate);
         }

@@ -61,7 +61,6 @@ public sealed class LocalVoice(NetworkVoiceChat voice)
 
     public void Tick()
     {
-        _capture?.PollMicrophone();
         // What the microphone hears during the tone is read and dropped, or it would be sent afterwards.
         while (_capture is { } capture && capture.NextFrame())
             if (_tone == null) ProcessLocalCaptureFrame(capture.Frame);

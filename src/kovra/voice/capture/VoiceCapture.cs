@@ -7,17 +7,14 @@ public sealed class VoiceCapture
     private const double SecondsUntilLost = 1;
 
     private readonly Recording _recording;
-    private readonly FloatRingBuffer _ring;
-    private readonly float[] _chunk;
-    private int _readPosition;
+    private readonly RecordingReader _reader;
     private double _lastDelivery = Time.UnscaledNow;
 
     private VoiceCapture(Recording recording)
     {
         _recording = recording;
-        _ring = new FloatRingBuffer(2 * recording.Rate);
+        _reader = new RecordingReader(recording);
         Frame = new float[VoiceOpusCodec.FrameSizeForSampleRate(recording.Rate)];
-        _chunk = new float[4 * Frame.Length];
     }
 
     public int SampleRate => _recording.Rate;
@@ -40,29 +37,13 @@ public sealed class VoiceCapture
         return null;
     }
 
-    public void PollMicrophone()
-    {
-        while (_readPosition != _recording.Position)
-        {
-            var end = _recording.Position > _readPosition ? _recording.Position : _recording.Length;
-            var chunk = _chunk.AsSpan(0, Math.Min(end - _readPosition, _chunk.Length));
-            _recording.Read(chunk, _readPosition);
-            _ring.Write(chunk);
-            _readPosition = (_readPosition + chunk.Length) % _recording.Length;
-            _lastDelivery = Time.UnscaledNow;
-        }
-    }
-
     public bool NextFrame()
     {
-        if (_ring.Count < Frame.Length) return false;
-        _ring.Read(Frame);
+        if (_reader.Available < Frame.Length) return false;
+        _reader.Read(Frame);
+        _lastDelivery = Time.UnscaledNow;
         return true;
     }
 
-    public void Stop()
-    {
-        _recording.Stop();
-        _ring.Clear();
-    }
+    public void Stop() => _recording.Stop();
 }

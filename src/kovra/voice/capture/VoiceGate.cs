@@ -19,7 +19,7 @@ public sealed class VoiceGate(NetworkVoiceChat settings, int sampleRate)
     /// <summary>Changes the frame in place. True when it should be sent.</summary>
     public bool Process(Span<float> frame)
     {
-        if (settings.useVoiceActivation) DetectActivity(VoiceSamples.ComputeRms(frame), (float)frame.Length / sampleRate);
+        if (settings.useVoiceActivation) DetectActivity(SoundSamples.ComputeRms(frame), (float)frame.Length / sampleRate);
         var target = _isOpen || !settings.useVoiceActivation ? 1 : 0;
         foreach (ref var sample in frame)
         {

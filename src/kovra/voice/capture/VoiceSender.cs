@@ -21,7 +21,7 @@ public sealed class VoiceSender(NetworkVoiceChat voice)
         // After a failed flush the buffer is still full: the old samples get another try, and the new frame is lost.
         if (_buffered == _pcm.Length) FlushPacket();
         if (_buffered == _pcm.Length) return;
-        foreach (var sample in frame) _pcm[_buffered++] = VoiceSamples.FloatToPcm16(sample);
+        foreach (var sample in frame) _pcm[_buffered++] = SoundSamples.FloatToPcm16(sample);
         if (_buffered == _pcm.Length) FlushPacket();
     }
 

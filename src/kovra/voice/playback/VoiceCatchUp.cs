@@ -1,3 +1,5 @@
+using Kovra.Engine;
+
 /// <summary>
 /// Wins back the delay that a bad line has left in a listener's buffer. What lay there unused for some seconds is not needed:
 /// speech is shortened until it is gone, by its pauses and by single periods of the voice.
@@ -26,7 +28,7 @@ internal sealed class VoiceCatchUp(int frameSize, int reserve)
         _framesSincePeriod++;
         var isUnused = _framesAboveReserve >= FramesUntilUnused;
         // The rest is for blending its ends: the next word may have begun in the last samples.
-        if (isUnused && VoiceSamples.ComputeRms(frame) < PauseRms) return frame.Length * 3 / 4;
+        if (isUnused && SoundSamples.ComputeRms(frame) < PauseRms) return frame.Length * 3 / 4;
 
         // Only a changed client sends longer frames, and the search through them would take long.
         if (!isUnused && !isTooMuch || frame.Length != frameSize) return 0;

@@ -31,8 +31,15 @@ public sealed class VoiceReceiver(NetworkVoiceChat voice)
             return [];
         }
         Count(decoded, rate);
-        var length = VoiceSamples.ResamplePcm16ToFloat(_pcm.AsSpan(0, decoded), rate, voice.sampleRate, ref _samples);
-        return _samples.AsSpan(0, length);
+        return ResamplePcm16ToFloat(_pcm.AsSpan(0, decoded), rate, voice.sampleRate);
+    }
+
+    private ReadOnlySpan<float> ResamplePcm16ToFloat(ReadOnlySpan<short> pcm, int sourceRate, int targetRate)
+    {
+        if (_samples.Length < pcm.Length) _samples = new float[pcm.Length];
+        var samples = _samples.AsSpan(0, pcm.Length);
+        for (var i = 0; i < pcm.Length; i++) samples[i] = SoundSamples.Pcm16ToFloat(pcm[i]);
+        return sourceRate == targetRate ? samples : Resampler.Convert(samples, sourceRate, targetRate);
     }
 
     private VoiceOpusCodec EnsureOpusDecoderForRate(int rateHz) =>

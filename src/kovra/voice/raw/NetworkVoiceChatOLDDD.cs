@@ -22,7 +22,7 @@ public sealed partial class NetworkVoiceChatOLDDD : NetworkComponent
     private readonly Queue<SoundClip> _queue = new();
     private string? _device;
     private Recording? _recording;
-    private int _readPosition;
+    private RecordingReader? _reader;
     private float[] _chunk = [];
     private BandpassFilterOld? _filter;
     private (float Low, float High) _band;
@@ -82,10 +82,10 @@ public sealed partial class NetworkVoiceChatOLDDD : NetworkComponent
         PlayNextClip();
         if (!IsLocalPlayer) return;
         if (_isSpeaking && Time.Now - _lastLoud > SPEAKING_TIMEOUT) CmdSetSpeaking(false);
-        if (_recording == null) return;
+        if (_reader == null) return;
         // What was said while muted is passed over, or unmuting would send it.
-        if (_isMuted) _readPosition = _recording.Position;
-        else ProcessMicrophoneInput(_recording);
+        if (_isMuted) _reader.Skip();
+        else ProcessMicrophoneInput(_reader);
     }
 
     protected override void OnStopClient() => Release();
@@ -111,8 +111,8 @@ public sealed partial class NetworkVoiceChatOLDDD : NetworkComponent
     {
         _device = device;
         _chunk = new float[chunkSize];
-        _readPosition = 0;
         _recording = Microphones.Start(device, RecordingSeconds, sampleRate);
+        _reader = _recording == null ? null : new RecordingReader(_recording);
         StartRoutine(AwaitFirstSamples(_recording));
 
         // Samples come in at the start of a frame, so blocking here would wait in vain.
@@ -130,14 +130,13 @@ public sealed partial class NetworkVoiceChatOLDDD : NetworkComponent
     {
         _recording?.Stop();
         _recording = null;
+        _reader = null;
     }
 
-    private void ProcessMicrophoneInput(Recording recording)
+    private void ProcessMicrophoneInput(RecordingReader reader)
     {
-        var available = (recording.Position - _readPosition + recording.Length) % recording.Length;
-        if (available < _chunk.Length) return;
-        recording.Read(_chunk, _readPosition);
-        _readPosition = (_readPosition + _chunk.Length) % recording.Length;
+        if (reader.Available < _chunk.Length) return;
+        reader.Read(_chunk);
         if (ProcessAudioChunk(_chunk)) CmdTransmitAudioChunk(_chunk);
     }
 
@@ -148,7 +147,7 @@ public sealed partial class NetworkVoiceChatOLDDD : NetworkComponent
         else if (_band != (lowFreq, highFreq)) _filter.SetFrequencies(lowFreq, highFreq);
         _band = (lowFreq, highFreq);
         _filter.Process(chunk);
-        if (chunk.Max(Math.Abs) < noiseThreshold) return false;
+        if (SoundSamples.ComputePeak(chunk) < noiseThreshold) return false;
         if (!_isSpeaking) CmdSetSpeaking(true);
         _lastLoud = Time.Now;
         foreach (ref var sample in chunk.AsSpan()) sample = Math.Clamp(sample * gain, -1, 1);
