@@ -49,6 +49,7 @@ public sealed partial class NetworkVoiceChat : NetworkComponent
     /// <summary>Whether the last packet was played.</summary>
     [NotInScenes] public bool PlaybackAllowedForLocalListener { get; private set; } = true;
     [NotInScenes] public bool HasMicrophone => _local is { HasMicrophone: true };
+    [NotInScenes] public bool IsTurnedDown => _local is { IsTurnedDown: true };
     [NotInScenes] public int PacketsSent => _local?.PacketsSent ?? 0;
     [NotInScenes] public int PacketsReceived => _receiver?.PacketsReceived ?? 0;
     [NotInScenes] public int Underruns => _playback?.Buffer.Underruns ?? 0;

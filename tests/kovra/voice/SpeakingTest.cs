@@ -106,6 +106,40 @@ public sealed class SpeakingTest : IDisposable
         _room.Until(() => jonas.VoiceOf(mina).IsSpeaking, mostSeconds: 0.3f);
     }
 
+    [Theory]
+    [InlineData(0f, 1.4f, 0f, OwnVoiceState.TurnedDown)]
+    [InlineData(0.7f, 1.4f, 0.25f, OwnVoiceState.Heard)]
+    [InlineData(1.4f, 0f, 1f, OwnVoiceState.Heard)]
+    [InlineData(2f, 1.4f, 2f, OwnVoiceState.Heard)]
+    [InlineData(1.4f, 2f, 1f, OwnVoiceState.Heard)]
+    public void The_sliders_of_the_microphone_are_heard_by_the_others_at_once(float volume, float gate, float share, OwnVoiceState shown)
+    {
+        var mina = _room.EnterSpeaking();
+        var ears = new Ears(_room, _room.Enter("Jonas"));
+        mina.Do(() => (ClientSessionManager.MicVolume, ClientSessionManager.MicGate) = (volume, gate));
+        _room.Seconds(0.5f);
+        Assert.InRange(ears.Listen(1).Left / VoiceKit.ToneRms, 0.85f * share, 1.15f * share + 0.01f);
+        Assert.Equal(shown, mina.Own<VoiceIndicator>().State);
+    }
+
+    [Fact]
+    public void The_noise_gate_keeps_a_quiet_hum_from_the_others_and_lets_a_voice_through()
+    {
+        var file = Path.GetTempFileName();
+        float[] humThenWord = [.. VoiceKit.Tone(0.02f, 8000, rate: 8000), .. VoiceKit.Tone(0.3f, 8000, rate: 8000)];
+        File.WriteAllBytes(file, WavFile.Write(humThenWord, 1, 8000));
+        var mina = _room.EnterSpeaking("Mina", $"Desk={file}");
+        File.Delete(file);
+        var ears = new Ears(_room, _room.Enter("Jonas"));
+        Assert.InRange(ears.Listen(2).Quietest, 0.005f, 1);
+
+        mina.Do(() => ClientSessionManager.MicGate = 2);
+        _room.Seconds(2);
+        var heard = ears.Listen(2);
+        Assert.Equal(0, heard.Quietest);
+        Assert.Equal(VoiceKit.ToneRms / MathF.Sqrt(2), heard.Left, 0.03f);
+    }
+
     [Fact]
     public void A_microphone_that_is_pulled_out_is_reported_and_speaks_again_when_it_is_back()
     {

@@ -70,8 +70,9 @@ public static partial class ClientSessionManager
         }
     }
 
-    public static float MicGate { get => Read("MicGate", 1.4f); set => Write("MicGate", value); }
-    public static float MicVolume { get => Read("MicVolume", 1.4f); set => Write("MicVolume", value); }
+    /// <summary>0 to 2, as the next one. <see cref="MicrophoneLevels"/> has what they do.</summary>
+    public static float MicGate { get => Read("MicGate", MicrophoneLevels.UsualSetting); set => Write("MicGate", value); }
+    public static float MicVolume { get => Read("MicVolume", MicrophoneLevels.UsualSetting); set => Write("MicVolume", value); }
 
     /// <summary>0 English, 1 Persian.</summary>
     public static int LanguageIndex

@@ -10,6 +10,10 @@ public sealed class LocalVoice(NetworkVoiceChat voice)
     private bool _hasSpoken;
 
     public bool HasMicrophone => _capture is { IsDelivering: true };
+
+    /// <summary>The user has set the volume of the microphone to 0.</summary>
+    public bool IsTurnedDown => _gate is { Levels.Gain: 0 };
+
     public int PacketsSent => _sender.PacketsSent;
 
     public void StartMicrophone()
@@ -32,6 +36,8 @@ public sealed class LocalVoice(NetworkVoiceChat voice)
         }
         voice.ApplySampleRate(_capture.SampleRate);
         _gate = new VoiceGate(voice, voice.sampleRate);
+        FollowSettings();
+        ClientSessionManager.SettingsChanged.AddListener(FollowSettings);
         _sender.Clear();
         _sender.EnsureOpusEncoder();
         Log.Info($"[Voice] Microphone started: {device} @ {voice.sampleRate}Hz (frame={voice.frameSize})");
@@ -41,6 +47,7 @@ public sealed class LocalVoice(NetworkVoiceChat voice)
     {
         _capture?.Stop();
         _capture = null;
+        ClientSessionManager.SettingsChanged.RemoveListener(FollowSettings);
         _sender.Clear();
     }
 
@@ -66,6 +73,8 @@ public sealed class LocalVoice(NetworkVoiceChat voice)
             if (_tone == null) ProcessLocalCaptureFrame(capture.Frame);
         if (_tone != null) ProcessLoadTestSyntheticCapture(_tone);
     }
+
+    private void FollowSettings() => _gate?.Levels = MicrophoneLevels.Stored;
 
     private void ProcessLocalCaptureFrame(float[] frame)
     {

@@ -16,16 +16,21 @@ public sealed class VoiceGate(NetworkVoiceChat settings, int sampleRate)
     private float _secondsAbove, _secondsBelow;
     private int _tailFrames;
 
+    /// <summary>The user's. They can switch on the detection of a voice where the template does not.</summary>
+    public MicrophoneLevels Levels { get; set; } = new(MicrophoneLevels.UsualSetting, MicrophoneLevels.UsualSetting);
+
+    private bool DetectsVoice => settings.useVoiceActivation || Levels.Noise > 0;
+
     /// <summary>Changes the frame in place. True when it should be sent.</summary>
     public bool Process(Span<float> frame)
     {
-        if (settings.useVoiceActivation) DetectActivity(SoundSamples.ComputeRms(frame), (float)frame.Length / sampleRate);
-        var target = _isOpen || !settings.useVoiceActivation ? 1 : 0;
+        if (DetectsVoice) DetectActivity(SoundSamples.ComputeRms(frame), (float)frame.Length / sampleRate);
+        var target = _isOpen || !DetectsVoice ? 1 : 0;
         foreach (ref var sample in frame)
         {
             _gain = Scalars.Towards(_gain, target, _rampStep);
             if (settings.useFilters) sample = _lowPass.Process(_highPass.Process(sample));
-            sample = Math.Clamp(sample * SmoothGate(_gain), -1, 1);
+            sample = Math.Clamp(sample * Levels.Gain * SmoothGate(_gain), -1, 1);
         }
         if (target == 1 || _gain > ClosedGain) return true;
         if (_tailFrames == 0) return false;
@@ -37,7 +42,7 @@ public sealed class VoiceGate(NetworkVoiceChat settings, int sampleRate)
     {
         if (_isOpen)
         {
-            _secondsBelow = level > settings.vadCloseThreshold ? 0 : _secondsBelow + seconds;
+            _secondsBelow = level > Threshold(settings.vadCloseThreshold, Levels.Noise / 2) ? 0 : _secondsBelow + seconds;
             if (_secondsBelow == 0 || _secondsBelow < settings.vadReleaseSeconds) return;
             _isOpen = false;
             _secondsAbove = 0;
@@ -45,12 +50,14 @@ public sealed class VoiceGate(NetworkVoiceChat settings, int sampleRate)
         }
         else
         {
-            _secondsAbove = level >= settings.vadOpenThreshold ? _secondsAbove + seconds : 0;
+            _secondsAbove = level >= Threshold(settings.vadOpenThreshold, Levels.Noise) ? _secondsAbove + seconds : 0;
             if (_secondsAbove == 0 || _secondsAbove < settings.vadAttackSeconds) return;
             _isOpen = true;
             _secondsBelow = 0;
         }
     }
+
+    private float Threshold(float ofTemplate, float ofUser) => settings.useVoiceActivation ? Math.Max(ofTemplate, ofUser) : ofUser;
 
     private static float SmoothGate(float gain) => Scalars.SmoothStep(gain);
 }

@@ -1,7 +1,7 @@
 using System.Numerics;
 using Kovra.Engine;
 
-public enum OwnVoiceState { Heard, HeardInCircle, Muted, Suppressed, NoMicrophone }
+public enum OwnVoiceState { Heard, HeardInCircle, Muted, TurnedDown, Suppressed, NoMicrophone }
 
 /// <summary>Tells the owner at all times whether the room hears them. On a screen it sits at the top; in a headset it floats.</summary>
 [Order(1000)]
@@ -58,6 +58,7 @@ public sealed class VoiceIndicator : FollowsLanguage
             OwnVoiceState.Heard => ("Microphone on", Theme.Accent),
             OwnVoiceState.HeardInCircle => ("Only this circle hears you", Theme.Accent),
             OwnVoiceState.Muted => ("You are muted", Theme.Danger),
+            OwnVoiceState.TurnedDown => ("Your microphone volume is 0", Theme.WarmAccent),
             OwnVoiceState.Suppressed => ("The room does not hear you", Theme.WarmAccent),
             _ => ("No microphone. Plug one in and press here.", Theme.WarmAccent),
         };
@@ -73,6 +74,7 @@ public sealed class VoiceIndicator : FollowsLanguage
         if (voice.HoldsBackFrames) return OwnVoiceState.Muted;
         if (!voice.HasMicrophone) return OwnVoiceState.NoMicrophone;
         if (NetworkVoiceChat.SuppressNetworkTransmit) return OwnVoiceState.Suppressed;
+        if (voice.IsTurnedDown) return OwnVoiceState.TurnedDown;
         var isInRealm = RealmRoomSettings.IsActive && voice.PlayerRoot is { RealmId: > 0 };
         var isInCircle = isInRealm || !VoiceAudibility.ShouldZonesAllowHearing(0, voice.VoiceZoneId);
         return isInCircle ? OwnVoiceState.HeardInCircle : OwnVoiceState.Heard;
