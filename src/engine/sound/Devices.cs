@@ -7,7 +7,10 @@ internal interface IOutputs
     int State { get; }
     IReadOnlyList<string> Names { get; }
 
-    /// <summary>Another number once the device was pulled out and plugged in anew. What was opened before stays silent.</summary>
+    /// <summary>
+    /// Another number once the device was pulled out and plugged in anew. What was opened before stays silent. Under an empty name
+    /// the system follows the devices by itself, unless its whole sound was started anew.
+    /// </summary>
     uint PlugOf(string name) => 0;
 
     /// <summary>Takes blocks from the mixer until disposed. An empty name leaves the choice to the system; null when it failed.</summary>

@@ -55,8 +55,7 @@ internal sealed class Loudspeaker : IDisposable
         _output ??= new ClockOutput(_mixer);
     }
 
-    /// <summary>The system itself follows the devices of its choice.</summary>
-    private uint PlugOf(string? name) => name is { Length: > 0 } ? _outputs.PlugOf(name) : 0;
+    private uint PlugOf(string? name) => name == null ? 0 : _outputs.PlugOf(name);
 
     public void Dispose() => _output?.Dispose();
 }

@@ -68,7 +68,7 @@ public sealed class Recording
         var names = _microphones.Names;
         // Without any, the system still prefers something, such as what the speakers play: the room would hear itself.
         var wanted = names.Contains(Microphone) ? Microphone : names.Count > 0 ? "" : null;
-        var plug = wanted is { Length: > 0 } ? _microphones.PlugOf(wanted) : 0;
+        var plug = wanted == null ? 0 : _microphones.PlugOf(wanted);
         if ((wanted, plug) == (_connected, _plug)) return;
         var next = wanted == null ? null : _microphones.Open(wanted, Rate);
         if (wanted != null && next?.Rate != Rate)

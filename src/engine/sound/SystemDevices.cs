@@ -8,16 +8,15 @@ namespace Kovra.Engine;
 /// <summary>The sound devices that the operating system offers.</summary>
 internal static unsafe class SystemDevices
 {
-    private static readonly Lazy<bool> Started = new(Start);
-
     public static int State(bool recording)
     {
-        if (!Started.Value) return 0;
+        SoundServer.Check();
+        if (!SoundServer.IsConnected) return 0;
         int count;
         var ids = recording ? SDL_GetAudioRecordingDevices(&count) : SDL_GetAudioPlaybackDevices(&count);
         if (ids == null) return 0;
-        // Numbers are not used twice, so their mix changes with every plug.
-        var state = 17;
+        // A connection does not use a number twice, so their mix changes with every plug.
+        var state = (int)SoundServer.Connections;
         for (var i = 0; i < count; i++) state = state * 31 + (int)ids[i];
         SDL_free(ids);
         return state;
@@ -25,13 +24,14 @@ internal static unsafe class SystemDevices
 
     public static List<string> Names(bool recording) => Devices(recording).ConvertAll(device => device.Name);
 
-    public static uint PlugOf(string name, bool recording) => (uint)Devices(recording).Find(device => device.Name == name).Id;
+    public static uint PlugOf(string name, bool recording) =>
+        SoundServer.Connections << 16 | (uint)Devices(recording).Find(device => device.Name == name).Id;
 
     /// <summary>A stream in the mixer's format of samples, not yet running. An empty name means the system's choice.</summary>
-    public static SDL_AudioStream* Open(string name, bool recording, int channels, int rate,
+    public static DeviceStream? Open(string name, bool recording, int channels, int rate,
         delegate* unmanaged[Cdecl]<nint, SDL_AudioStream*, int, int, void> feed = null, nint feedData = 0)
     {
-        if (!Started.Value) return null;
+        if (!SoundServer.IsConnected) return null;
         var device = recording ? SDL_AUDIO_DEVICE_DEFAULT_RECORDING : SDL_AUDIO_DEVICE_DEFAULT_PLAYBACK;
         if (name != "")
         {
@@ -40,31 +40,20 @@ internal static unsafe class SystemDevices
         }
         var format = new SDL_AudioSpec { format = SDL_AUDIO_F32, channels = channels, freq = rate };
         var stream = SDL_OpenAudioDeviceStream(device, &format, feed, feedData);
-        if (stream == null)
-        {
-            var kind = recording ? "microphone" : "sound device";
-            Log.Warning($"The {kind} {(name == "" ? "chosen by the system" : name)} does not open: {SDL_GetError()}");
-        }
-        return stream;
+        if (stream != null) return new DeviceStream(stream, recording);
+        var kind = recording ? "microphone" : "sound device";
+        Log.Warning($"The {kind} {(name == "" ? "chosen by the system" : name)} does not open: {SDL_GetError()}");
+        return null;
     }
 
     private static List<(SDL_AudioDeviceID Id, string Name)> Devices(bool recording)
     {
         var found = new List<(SDL_AudioDeviceID, string)>();
-        if (!Started.Value) return found;
+        if (!SoundServer.IsConnected) return found;
         using var ids = recording ? SDL_GetAudioRecordingDevices() : SDL_GetAudioPlaybackDevices();
         for (var i = 0; i < (ids?.Count ?? 0); i++)
             if (SDL_GetAudioDeviceName(ids![i]) is { } name) found.Add((ids[i], name));
         return found;
-    }
-
-    // The library counts who uses which half of it, so the window starts and ends its own.
-    private static bool Start()
-    {
-        SDL_SetHint(SDL_HINT_AUDIO_DEVICE_SAMPLE_FRAMES, Sound.BlockFrames.ToString());
-        if (SDL_InitSubSystem(SDL_InitFlags.SDL_INIT_AUDIO)) return true;
-        Log.Info($"This machine has no sound: {SDL_GetError()}");
-        return false;
     }
 }
 
@@ -85,14 +74,14 @@ internal sealed class SystemOutputs : IOutputs
     private sealed unsafe class Output(Mixer mixer) : IDisposable
     {
         private readonly float[] _block = new float[2 * Sound.BlockFrames];
-        private SDL_AudioStream* _stream;
+        private DeviceStream? _stream;
         private GCHandle _self;
 
         public bool Start(string name)
         {
             _self = GCHandle.Alloc(this);
             _stream = SystemDevices.Open(name, recording: false, 2, Sound.Rate, &Feed, GCHandle.ToIntPtr(_self));
-            return _stream != null && SDL_ResumeAudioStreamDevice(_stream);
+            return _stream != null && _stream.Start();
         }
 
         // Runs on the device's own thread.
@@ -101,6 +90,7 @@ internal sealed class SystemOutputs : IOutputs
         {
             var output = (Output)GCHandle.FromIntPtr(self).Target!;
             output.Feed(stream, bytesWanted);
+            output._stream?.NoteMove();
         }
 
         private void Feed(SDL_AudioStream* stream, int bytesWanted)
@@ -115,9 +105,7 @@ internal sealed class SystemOutputs : IOutputs
 
         public void Dispose()
         {
-            // Waits for a call that is under way.
-            if (_stream != null) SDL_DestroyAudioStream(_stream);
-            _stream = null;
+            _stream?.Dispose();
             if (_self.IsAllocated) _self.Free();
         }
     }
@@ -131,28 +119,15 @@ internal sealed class SystemMicrophones : IMicrophones
 
     public unsafe ICapture? Open(string name, int rate)
     {
-        var stream = SystemDevices.Open(name, recording: true, 1, rate);
-        if (stream == null) return null;
-        SDL_ResumeAudioStreamDevice(stream);
+        if (SystemDevices.Open(name, recording: true, 1, rate) is not { } stream) return null;
+        stream.Start();
         return new Capture(stream, rate);
     }
 
-    private sealed unsafe class Capture(SDL_AudioStream* stream, int rate) : ICapture
+    private sealed class Capture(DeviceStream stream, int rate) : ICapture
     {
-        private SDL_AudioStream* _stream = stream;
-
         public int Rate => rate;
-
-        public int Take(Span<float> samples)
-        {
-            fixed (float* start = samples)
-                return Math.Max(SDL_GetAudioStreamData(_stream, (nint)start, samples.Length * sizeof(float)), 0) / sizeof(float);
-        }
-
-        public void Dispose()
-        {
-            if (_stream != null) SDL_DestroyAudioStream(_stream);
-            _stream = null;
-        }
+        public int Take(Span<float> samples) => stream.Read(samples);
+        public void Dispose() => stream.Dispose();
     }
 }

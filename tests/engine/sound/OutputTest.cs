@@ -87,7 +87,7 @@ public sealed class OutputTest : IDisposable
     }
 
     [Fact]
-    public void The_system_library_plays_and_records()
+    public void The_system_library_plays_and_records_also_after_its_server_was_gone()
     {
         SDL.SDL3.SDL_SetHint(SDL.SDL3.SDL_HINT_AUDIO_DRIVER, "dummy"u8);
         Sound.Open();
@@ -98,5 +98,9 @@ public sealed class OutputTest : IDisposable
         var recording = Microphones.Start(Microphones.Names[0], 1, 16_000);
         Assert.Equal((16_000, 16_000), (recording!.Rate, recording.Length));
         _test.Until(() => source.PlayedSeconds > 0.1f && recording.Position > 1600);
+
+        SoundServer.Disconnect();
+        var reader = new RecordingReader(recording);
+        _test.Until(() => Sound.Outputs.Count > 0 && reader.Available > 1600);
     }
 }
