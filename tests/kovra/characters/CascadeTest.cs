@@ -120,6 +120,18 @@ public sealed class CascadeTest(ScriptedStandIns service) : IClassFixture<Script
     }
 
     [Fact]
+    public void A_question_keeps_its_pace_when_another_microphone_with_another_rate_is_chosen_meanwhile()
+    {
+        using var talk = new Talk(service, Talk.Guide, microphones: "Desk=440;Old=440@16000");
+        talk.Press(1);
+        talk.Mina.Do(() => talk.Mina.Voice().SwitchMicrophone("Old"));
+        talk.Room.Seconds(1);
+        talk.Release();
+        talk.Finish();
+        Assert.InRange((double)Assert.Single(service.Bodies("upload"))["seconds"]!, 1.9, 2.1);
+    }
+
+    [Fact]
     public void Without_barge_in_a_press_does_not_disturb_the_answer()
     {
         using var talk = Begin(Way.Live, npc => npc.enableBargeIn = false);

@@ -13,6 +13,7 @@ internal sealed class QuestionRecorder
     private readonly GapGptVoiceNpc _npc;
     private readonly CharacterMicrophone _microphone;
     private readonly List<float> _capture = [];
+    private int _captureRate;
     private double _recordStartedAt;
 
     public QuestionRecorder(GapGptVoiceNpc npc)
@@ -95,6 +96,15 @@ internal sealed class QuestionRecorder
     private static float[] Downsample(float[] src, int srcRate, int dstRate) =>
         srcRate > dstRate ? Resampler.Convert(src, srcRate, dstRate) : src;
 
+    /// <summary>The user may choose another microphone in the middle of a question.</summary>
+    private void ChangeRate(int rate)
+    {
+        var heard = _capture.ToArray();
+        _capture.Clear();
+        if (heard.Length > 0) _capture.AddRange(Resampler.Convert(heard, _captureRate, rate));
+        _captureRate = rate;
+    }
+
     private byte[]? Refuse(TalkState outcome, string status)
     {
         _npc.Outcome = outcome;
@@ -104,6 +114,7 @@ internal sealed class QuestionRecorder
 
     private void AppendSamples(ReadOnlySpan<float> heard, int rate)
     {
+        if (rate != _captureRate) ChangeRate(rate);
         var start = _capture.Count;
         var count = (int)Math.Min(heard.Length, (long)rate * _npc.maxRecordSeconds - start);
         if (count <= 0) return;
