@@ -140,8 +140,7 @@ public sealed class BothKindsTest(ScriptedStandIns service) : IClassFixture<Scri
         test.World.Input.FeedKey(Key.V, false);
         test.Until(() => character.State == TalkState.Speaking);
 
-        const double Base64PerSecond = 24_000 * 2 * 4 / 3.0;
-        var sentSeconds = service.Bodies("input_audio_buffer.append").Sum(length => (int)length) / Base64PerSecond
+        var sentSeconds = service.Bodies("input_audio_buffer.append").Sum(length => (int)length) / Talk.Base64PerSecond
             + service.Bodies("upload").Where(upload => (int)upload["rate"]! == 16_000).Sum(upload => (double)upload["seconds"]!);
         Assert.InRange(sentSeconds, 0.97, 1.03);
     }

@@ -82,6 +82,28 @@ public sealed class RealtimeTest(ScriptedStandIns service) : IClassFixture<Scrip
     }
 
     [Fact]
+    public void A_service_that_ended_an_idle_session_has_not_failed_and_hears_the_next_question_from_its_first_word()
+    {
+        using var talk = new Talk(service, Talk.Host);
+        service.Trouble(new { path = Socket, closeAfter = 1 });
+        talk.Realtime.SetVoice(RealtimeVoice.Coral, reconnectIfConnected: true);
+        talk.Room.Await(() => talk.State == TalkState.Ready);
+        talk.Realtime.Memory.AddMemoryFact("Any event makes the service close.");
+        talk.Room.Await(() => !talk.Realtime.IsConnected);
+        talk.Room.Frames(3);
+        Assert.Equal((TalkState.Ready, "Disconnected"), (talk.State, talk.Character.Status));
+
+        service.Trouble(new { path = Socket, delay = 1 });
+        talk.Press(0);
+        Assert.Equal((TalkState.Listening, true), (talk.State, talk.IsMuteInRoom));
+        talk.Room.Seconds(1);
+        talk.Release();
+        Assert.Equal((TalkState.Connecting, false), (talk.State, talk.IsMuteInRoom));
+        Assert.True(talk.Finish());
+        Assert.InRange(service.Bodies(Append).Sum(length => (int)length) / Talk.Base64PerSecond, 0.95, 1.05);
+    }
+
+    [Fact]
     public void A_service_that_falls_silent_before_its_reply_is_complete_has_failed()
     {
         service.Reset();

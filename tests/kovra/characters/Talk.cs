@@ -10,6 +10,9 @@ internal sealed class Talk : IDisposable
 {
     public const string Guide = "Guide", Host = "Host";
 
+    /// <summary>Letters for a second of speech on its way to the realtime service.</summary>
+    public const double Base64PerSecond = 24_000 * 2 * 4 / 3.0;
+
     /// <param name="prepare">Changes the character before it is switched on.</param>
     public Talk(LocalStandIns service, string template, Action<TalkingCharacter>? prepare = null, string microphones = "Desk=440",
         DeviceKind device = DeviceKind.Desktop, Func<LaunchSettings, LaunchSettings>? settings = null)

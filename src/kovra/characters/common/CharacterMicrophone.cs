@@ -20,6 +20,8 @@ internal sealed class CharacterMicrophone(Action<ReadOnlySpan<float>, int> hear)
     /// <summary>The voice chat is the source.</summary>
     public bool IsShared { get; private set; }
 
+    public bool HasSource => IsShared || _own != null;
+
     /// <summary>Without it, what is heard is dropped.</summary>
     public bool IsCapturing { get; set; }
 

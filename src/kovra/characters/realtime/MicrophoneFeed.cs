@@ -18,7 +18,7 @@ internal sealed class MicrophoneFeed
 
     /// <summary>Where the next sample for the service lies in what the microphone brings next.</summary>
     private double _resamplePhase;
-    private double _pttHoldStartedAt;
+    private double _pttHoldStartedAt, _heldSeconds;
     private int _pttSamplesSent;
 
     /// <summary>The highest level of this hold. The last one would not do: people fall silent before they let go.</summary>
@@ -33,12 +33,16 @@ internal sealed class MicrophoneFeed
     /// <summary>Between the press of the key and its release.</summary>
     public bool IsAsking { get; private set; }
 
+    /// <summary>The key was let go, and the service does not have all of the question yet.</summary>
+    public bool IsQuestionWaiting { get; private set; }
+
     /// <summary>Smoothed.</summary>
     public float LastMicRms { get; private set; }
 
+    /// <summary>Unless a question that was asked before the service was ready has done so.</summary>
     public void StartMicrophone()
     {
-        StopMicrophone();
+        if (_microphone.HasSource) return;
         if (CharacterMicrophone.IsInRoom)
         {
             _microphone.UseRoom();
@@ -52,11 +56,12 @@ internal sealed class MicrophoneFeed
     public void StopMicrophone()
     {
         _microphone.Stop();
-        EndHold();
+        DropQuestion();
     }
 
     /// <param name="session">Null while there is none that is ready.</param>
-    public void Tick(OpenAIRealtimeSession? session)
+    /// <param name="isServed">There is one, or will be in a moment.</param>
+    public void Tick(OpenAIRealtimeSession? session, bool isServed)
     {
         // There is no way back to the own microphone before the next connect.
         if (session != null && !_microphone.IsShared && CharacterMicrophone.IsInRoom)
@@ -65,17 +70,19 @@ internal sealed class MicrophoneFeed
             _npc.SetStatus("Mic: switched to room NetworkVoiceChat (shared)");
         }
         // A question that nobody listens to any more must not keep the user mute in the room.
-        if (IsAsking && (session == null || !_npc.usePushToTalk)) EndHold();
-        if (session == null) _microphone.IsCapturing = false;
+        if (!isServed && (_microphone.IsCapturing || IsQuestionWaiting)) _npc.Outcome = TalkState.Failed;
+        if (!isServed || IsAsking && !_npc.usePushToTalk) DropQuestion();
         else if (_npc.usePushToTalk) HandlePushToTalkTurn(session);
-        else
-        {
-            var isUserMuted = CharacterMicrophone.IsUserMuted;
-            if (isUserMuted && _microphone.IsCapturing) SendPause(session);
-            _microphone.IsCapturing = !(_npc.muteWhileNpcSpeaks && _npc.IsNpcSpeaking) && !isUserMuted;
-            _microphone.Pull();
-            if (_microphone.IsCapturing) FlushSendChunks(session, SendChunkSamples);
-        }
+        else if (session != null) HandleOpenEar(session);
+    }
+
+    private void HandleOpenEar(OpenAIRealtimeSession session)
+    {
+        var isUserMuted = CharacterMicrophone.IsUserMuted;
+        if (isUserMuted && _microphone.IsCapturing) SendPause(session);
+        _microphone.IsCapturing = !(_npc.muteWhileNpcSpeaks && _npc.IsNpcSpeaking) && !isUserMuted;
+        _microphone.Pull();
+        if (_microphone.IsCapturing) FlushSendChunks(session, SendChunkSamples);
     }
 
     /// <summary>
@@ -88,35 +95,47 @@ internal sealed class MicrophoneFeed
         FlushSendChunks(session, SendChunkSamples);
     }
 
-    private void HandlePushToTalkTurn(OpenAIRealtimeSession session)
+    private void HandlePushToTalkTurn(OpenAIRealtimeSession? session)
     {
         if (_npc.IsPushToTalkHeld && !IsAsking) Press(session);
         _microphone.IsCapturing = IsAsking;
         _microphone.Pull();
-        if (!IsAsking) return;
-        if (_npc.IsPushToTalkHeld) FlushSendChunks(session, SendChunkSamples);
-        else Release(session);
+        if (IsAsking && !_npc.IsPushToTalkHeld) Release();
+        // What is said until then waits in the ring.
+        if (session == null) return;
+        if (IsAsking) FlushSendChunks(session, SendChunkSamples);
+        else if (IsQuestionWaiting) Complete(session);
     }
 
-    private void Press(OpenAIRealtimeSession session)
+    private void Press(OpenAIRealtimeSession? session)
     {
+        StartMicrophone();
         IsAsking = true;
+        IsQuestionWaiting = false;
         LastMicRms = _peakMicRms = 0;
         _pttSamplesSent = 0;
         _pttHoldStartedAt = Time.UnscaledNow;
         ClearCaptureRing();
         _microphone.BeginQuestion();
-        _ = session.CancelResponseAsync();
-        _ = session.ClearInputBufferAsync();
+        _ = session?.CancelResponseAsync();
+        _ = session?.ClearInputBufferAsync();
         _npc.Outcome = TalkState.Ready;
         _npc.SetStatus(_microphone.IsShared ? TalkingCharacter.ListeningInRoom : "Listening (solo mic)… (hold, then release)");
     }
 
-    private void Release(OpenAIRealtimeSession session)
+    private void Release()
     {
+        IsAsking = false;
+        IsQuestionWaiting = true;
+        _heldSeconds = Time.UnscaledNow - _pttHoldStartedAt;
+        _microphone.EndQuestion();
+    }
+
+    private void Complete(OpenAIRealtimeSession session)
+    {
+        IsQuestionWaiting = false;
         FlushSendChunks(session, smallestChunk: 1);
-        EndHold();
-        var wasHeldLongEnough = Time.UnscaledNow - _pttHoldStartedAt >= _npc.minPushToTalkSeconds;
+        var wasHeldLongEnough = _heldSeconds >= _npc.minPushToTalkSeconds;
         var hasVoice = _peakMicRms >= TalkingCharacter.MinRms;
         if (wasHeldLongEnough && _pttSamplesSent >= FewestSamples && hasVoice)
         {
@@ -132,9 +151,9 @@ internal sealed class MicrophoneFeed
             : Invariant($"No voice (level={_peakMicRms:F3}, frames={_microphone.SharedFrames}, shared={_microphone.IsShared})"));
     }
 
-    private void EndHold()
+    private void DropQuestion()
     {
-        IsAsking = false;
+        IsAsking = IsQuestionWaiting = false;
         _microphone.EndQuestion();
         ClearCaptureRing();
     }

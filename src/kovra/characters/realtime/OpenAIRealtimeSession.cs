@@ -33,7 +33,7 @@ public sealed class OpenAIRealtimeSession : IDisposable
     /// <summary>A gathered reply, which is in the ring already.</summary>
     public event Action<float[]>? ReplyAudioReady;
 
-    /// <summary>The service reported an error, or the connection ended without being asked to.</summary>
+    /// <summary>An error, or the end of the connection, came in the place of a reply or of the session's confirmation.</summary>
     public event Action? Failed;
 
     /// <summary>Scheme and host.</summary>
@@ -158,6 +158,8 @@ public sealed class OpenAIRealtimeSession : IDisposable
     /// <summary>Nothing more of the current reply is heard.</summary>
     public void ClearPlayback() => _reply.Cancel();
 
+    private bool IsAnswerDue => IsReplyPending || !_sessionReady;
+
     private Task SendJsonAsync(string json) => _ws?.SendAsync(json) ?? Task.CompletedTask;
 
     private async Task ReceiveLoopAsync(WebSocketClient socket)
@@ -179,9 +181,10 @@ public sealed class OpenAIRealtimeSession : IDisposable
             LastError = failure.Message;
             SetStatus($"Receive error: {failure.Message}");
         }
+        // Services end a session in which nothing was said for a while. Nobody misses an answer then.
+        if (IsAnswerDue) EnqueueMain(() => Failed?.Invoke());
         _sessionReady = false;
         _reply.BrokeOff();
-        EnqueueMain(() => Failed?.Invoke());
         EnqueueMain(() => Disconnected?.Invoke());
         await socket.CloseAsync("bye", CloseWait);
     }
@@ -190,7 +193,7 @@ public sealed class OpenAIRealtimeSession : IDisposable
     {
         for (var message = socket.ReceiveAsync(); ;)
         {
-            var isAnswerDue = IsReplyPending || !_sessionReady;
+            var isAnswerDue = IsAnswerDue;
             try { return await message.WaitAsync(ReplyPatience); }
             catch (TimeoutException) when (!isAnswerDue && !message.IsCompleted)
             {
@@ -247,7 +250,7 @@ public sealed class OpenAIRealtimeSession : IDisposable
                 EndReply(message["response"]);
                 break;
             case "error":
-                ReportError(message["error"], text);
+                ReportError(message["error"], text, IsAnswerDue);
                 break;
         }
     }
@@ -256,11 +259,11 @@ public sealed class OpenAIRealtimeSession : IDisposable
     {
         if (_reply.Ended() is { } whole) EnqueueMain(() => ReplyAudioReady?.Invoke(whole));
         // A quota that is used up, for one, is told in no other way.
-        if (response.At("status").AsString() == "failed") ReportError(response.At("status_details").At("error"), "The reply failed.");
+        if (response.At("status").AsString() == "failed") ReportError(response.At("status_details").At("error"), "The reply failed.", true);
         else SetStatus(Ready);
     }
 
-    private void ReportError(JsonNode? error, string whenUntold)
+    private void ReportError(JsonNode? error, string whenUntold, bool isInsteadOfAnswer)
     {
         var message = ServiceAccess.Quote((error.At("message") ?? error).AsText() ?? whenUntold, _apiKey);
         var code = error.At("code").AsText() ?? "";
@@ -270,7 +273,7 @@ public sealed class OpenAIRealtimeSession : IDisposable
         _reply.Refused();
         LastError = message;
         SetStatus($"Error: {message}");
-        EnqueueMain(() => Failed?.Invoke());
+        if (isInsteadOfAnswer) EnqueueMain(() => Failed?.Invoke());
     }
 
     private void SetStatus(string status)

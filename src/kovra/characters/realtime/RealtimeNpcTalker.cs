@@ -42,9 +42,9 @@ public sealed partial class RealtimeNpcTalker : TalkingCharacter, IDebugPanel
         _ when Feed.IsAsking => TalkState.Listening,
         { IsReplyPending: true } => IsNpcSpeaking ? TalkState.Speaking : TalkState.Thinking,
         _ when IsNpcSpeaking => TalkState.Speaking,
-        _ when _connecting => TalkState.Connecting,
+        _ when _connecting || Feed.IsQuestionWaiting => TalkState.Connecting,
         null => _hasKey ? TalkState.Offline : TalkState.NoKey,
-        { IsSessionReady: false } when Outcome != TalkState.Failed => TalkState.Connecting,
+        { IsSessionReady: false } when !HasLostService => TalkState.Connecting,
         _ => Outcome,
     };
 
@@ -52,7 +52,8 @@ public sealed partial class RealtimeNpcTalker : TalkingCharacter, IDebugPanel
     internal MicrophoneFeed Feed { get; }
 
     /// <summary>It hears nothing any more, until somebody asks it or connects it.</summary>
-    private bool HasLostService => Outcome == TalkState.Failed && _session is { IsSessionReady: false };
+    private bool HasLostService =>
+        !_connecting && _session is { IsSessionReady: false } session && (Outcome == TalkState.Failed || !session.IsConnected);
 
     public static string VoiceToApiId(RealtimeVoice voice) => voice.ToString().ToLowerInvariant();
 
@@ -150,7 +151,7 @@ public sealed partial class RealtimeNpcTalker : TalkingCharacter, IDebugPanel
         _session?.PumpMainThread();
         _playback.ApplySpatialAndReverb();
         var isHeld = IsTalkHeld;
-        // A phone and a headset have no connect key: whoever asks again after a failure gets a new connection.
+        // A phone and a headset have no connect key: whoever asks after the service has gone gets a new connection.
         var asksAgain = isHeld && !_wasTalkHeld && HasLostService;
         _wasTalkHeld = isHeld;
         if (WentDown(connectKey)) ToggleConnection();
@@ -158,8 +159,9 @@ public sealed partial class RealtimeNpcTalker : TalkingCharacter, IDebugPanel
         if (WentDown(sayHelloKey)) Greet("Hello! Please greet me briefly as an NPC.");
 
         var ready = !_connecting && _session is { IsSessionReady: true } session ? session : null;
-        IsPushToTalkHeld = isHeld && ready != null;
-        Feed.Tick(ready);
+        var isServed = _connecting || _session != null && !HasLostService;
+        IsPushToTalkHeld = isHeld && isServed;
+        Feed.Tick(ready, isServed);
     }
 
     protected override void OnDisabled() => _ = DisconnectAsync();
