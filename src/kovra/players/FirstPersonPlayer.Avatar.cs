@@ -1,8 +1,7 @@
 using System.Numerics;
-using Kovra.API;
 using Kovra.Engine;
 
-// From an avatar's id to a dressed body. Whatever fails, the player keeps what it wore.
+// From an avatar's id to a dressed body.
 public abstract partial class FirstPersonPlayer
 {
     /// <summary>Holds the skeleton onto which every avatar is fitted.</summary>
@@ -14,73 +13,29 @@ public abstract partial class FirstPersonPlayer
     public float avatarScale = 1;
     public float neckBelowEye = 0.2f;
 
-    // Or a guest who names ever new ids would have everybody else ask the backend many times a second.
-    private const float PauseAfterFailedLoad = 1;
+    private readonly FirstPersonAvatarLoader _avatarLoader;
 
-    private int _loadedAvatarId = -1;
-    private int _newestAvatarId;
-    private bool _avatarLoadInProgress;
-    private double _avatarPauseEndsAt;
-
-    /// <summary>Counts the people whom this copy has stood for, so that a late model does not dress the next one.</summary>
-    private int _generation;
+    protected FirstPersonPlayer() => _avatarLoader = new FirstPersonAvatarLoader(this);
 
     public override SceneObject? AvatarRoot => Avatar;
 
     /// <summary>The avatar that is worn; -1 for that of the template.</summary>
-    public int LoadedAvatarId => _loadedAvatarId;
+    public int LoadedAvatarId => _avatarLoader.LoadedId;
 
-    public bool IsLoadingAvatar => _avatarLoadInProgress;
+    public bool IsLoadingAvatar => _avatarLoader.IsLoading;
 
-    /// <summary>Begins each line of the log, brackets included.</summary>
-    protected abstract string LogPrefix { get; }
+    /// <summary>Stands in brackets before each line of the log.</summary>
+    protected internal abstract string LogTag { get; }
 
-    /// <summary>A request that comes while another avatar loads is dropped. After a failed load, the newest one follows a pause.</summary>
+    /// <summary>A request that comes while another avatar loads is dropped.</summary>
     [ClosedToScripts]
-    public void RequestAvatarLoad(int avatarId)
-    {
-        _newestAvatarId = avatarId;
-        if (_avatarLoadInProgress || SceneObject.World.Clock.UnscaledNow < _avatarPauseEndsAt) return;
-        if (avatarId != _loadedAvatarId) _ = LoadAvatarFromServerAsync(avatarId);
-    }
+    public void RequestAvatarLoad(int avatarId) => _avatarLoader.Request(avatarId, Avatar, avatarRegistry);
 
-    public async Task LoadAvatarFromServerAsync(int avatarId)
-    {
-        _newestAvatarId = avatarId;
-        _avatarLoadInProgress = true;
-        var generation = _generation;
-        try
-        {
-            if (Avatar == null) Log.Error($"{LogPrefix} The avatar root is not assigned.");
-            else await DownloadAndWear(avatarId, Avatar);
-        }
-        catch (Exception failure) { Log.Error($"{LogPrefix} LoadAvatar exception: {failure}"); }
-        finally
-        {
-            if (generation == _generation) _avatarLoadInProgress = false;
-        }
-    }
+    public Task LoadAvatarFromServerAsync(int avatarId) => _avatarLoader.LoadAsync(avatarId, Avatar, avatarRegistry);
 
     [ClosedToScripts]
-    public bool TryLoadAvatarFromRegistryFallback(int avatarId)
-    {
-        if (Avatar == null) return false;
-        if (avatarRegistry == null)
-        {
-            Log.Warning($"{LogPrefix} avatarRegistry is not assigned.");
-            return false;
-        }
-        var index = ServerAvatarCatalog.GetListIndex(avatarId) is >= 0 and var listed ? listed : avatarId;
-        if (avatarRegistry.GetAvatarTemplate(index) is not { } template)
-        {
-            Log.Warning($"{LogPrefix} The registry has no template for avatar {avatarId} (index {index}).");
-            return false;
-        }
-        ServerAvatarMeshApplier.RemoveAttachedVisual(Avatar);
-        if (!TryWear(avatarId, template.Instantiate())) return false;
-        Log.Info($"{LogPrefix} Registry fallback applied for avatar {avatarId}.");
-        return true;
-    }
+    public bool TryLoadAvatarFromRegistryFallback(int avatarId) =>
+        Avatar != null && _avatarLoader.TryWearStandIn(avatarId, Avatar, avatarRegistry);
 
     public void ApplyAvatarPostTransfer(int avatarId)
     {
@@ -89,7 +44,7 @@ public abstract partial class FirstPersonPlayer
         var root = Avatar.Transform;
         neckTransform = AvatarBones.FindBoneByName(root, AvatarBones.Neck);
         if (AvatarBones.FindBoneByName(root, AvatarBones.Head) is { } head) headTransform = head;
-        else Log.Warning($"{LogPrefix} Head bone NOT found!");
+        else Log.Warning($"[{LogTag}] Head bone NOT found!");
         HeadsetAvatarPostSetup.ApplyArmRestPose(Avatar);
 
         ApplyAvatarVisibilityLayers(Avatar);
@@ -110,25 +65,13 @@ public abstract partial class FirstPersonPlayer
         AvatarHeightAligner.Align(Transform, Avatar.Transform, neckTransform, headTransform, settings);
     }
 
-    // The avatar stays on: most often it is the same person who comes back.
-    [ClosedToScripts]
-    public override void OnReturnedToPool()
-    {
-        base.OnReturnedToPool();
-        _generation++;
-        _avatarLoadInProgress = false;
-        _avatarPauseEndsAt = 0;
-    }
-
     protected override void OnStartClient()
     {
         base.OnStartClient();
+        if (IsLocalPlayer) return;
         // A copy from the pool would begin with the look of its former person.
-        if (!IsLocalPlayer) OwnLook = (syncLookPitch, syncLookYaw);
-        var wearsAnothers = !IsLocalPlayer && _loadedAvatarId != -1 && _loadedAvatarId != syncedAvatarIndex;
-        if (wearsAnothers && Resources.Shipped.Load<Template>(ServerAvatarApplicator.PlainAvatar) is { } plain)
-            TryWear(-1, plain.Instantiate());
-        if (!IsLocalPlayer && syncedAvatarIndex > 0) RequestAvatarLoad(syncedAvatarIndex);
+        OwnLook = (syncLookPitch, syncLookYaw);
+        _avatarLoader.BeginPerson(syncedAvatarIndex, Avatar, avatarRegistry);
     }
 
     protected override void OnAvatarIndexChanged(int oldIndex, int newIndex)
@@ -139,52 +82,4 @@ public abstract partial class FirstPersonPlayer
 
     /// <summary>The last step after every change of clothes.</summary>
     protected abstract void OnAvatarWorn(int avatarId);
-
-    // The player may leave during either wait.
-    private async Task DownloadAndWear(int avatarId, SceneObject avatar)
-    {
-        var generation = _generation;
-        var url = await KovraApiManager.Instance.ResolveModelUrlAsync(avatarId);
-        if (avatar.IsDestroyed || generation != _generation) return;
-        if (string.IsNullOrEmpty(url))
-        {
-            PauseAvatarLoads(avatarId);
-            Log.Warning($"{LogPrefix} No model URL for avatar {avatarId}; trying registry fallback.");
-            if (!TryLoadAvatarFromRegistryFallback(avatarId)) Log.Error($"{LogPrefix} Registry fallback failed for avatar {avatarId}.");
-            return;
-        }
-
-        Log.Info($"{LogPrefix} Loading avatar {avatarId} from {url}");
-        var model = await ServerAvatarLoader.LoadAvatarRootAsync(avatarId, url);
-        if (avatar.IsDestroyed || generation != _generation) model.OrNone()?.DestroyNow();
-        else if (!model.Exists())
-        {
-            PauseAvatarLoads(avatarId);
-            Log.Warning($"{LogPrefix} Server import failed for {avatarId}; trying registry.");
-            if (!TryLoadAvatarFromRegistryFallback(avatarId)) Log.Error($"{LogPrefix} All load paths failed for avatar {avatarId}.");
-        }
-        else if (!TryWear(avatarId, model))
-            Log.Error($"{LogPrefix} Avatar {avatarId} loaded but no mesh was applied to {avatar.Name}.");
-    }
-
-    private void PauseAvatarLoads(int failedId)
-    {
-        _avatarPauseEndsAt = SceneObject.World.Clock.UnscaledNow + PauseAfterFailedLoad;
-        if (IsActive) StartRoutine(LoadNewestAfterPause(failedId));
-    }
-
-    private IEnumerator<Wait> LoadNewestAfterPause(int failedId)
-    {
-        yield return Wait.RealSeconds(PauseAfterFailedLoad);
-        _avatarPauseEndsAt = 0;
-        if (_newestAvatarId != failedId) RequestAvatarLoad(_newestAvatarId);
-    }
-
-    private bool TryWear(int avatarId, SceneObject model)
-    {
-        if (ServerAvatarApplicator.Transfer(model, Avatar) <= 0) return false;
-        _loadedAvatarId = avatarId;
-        ApplyAvatarPostTransfer(avatarId);
-        return true;
-    }
 }

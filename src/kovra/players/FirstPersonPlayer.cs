@@ -199,6 +199,7 @@ public abstract partial class FirstPersonPlayer : NetworkBasePlayer
 
     protected override void LateTick()
     {
+        _avatarLoader.LoadWhatWaits(Avatar, avatarRegistry);
         if (IsLocalPlayer)
         {
             ForgetLostSeat();

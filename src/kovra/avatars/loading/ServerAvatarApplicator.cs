@@ -12,7 +12,9 @@ public static class ServerAvatarApplicator
     public readonly record struct Result(bool Success, Animator? Animator);
 
     /// <summary>An avatar whose model nobody knows is replaced by a person of the registry.</summary>
-    public static async Task<Result> ApplyToAvatarAsync(int avatarId, SceneObject? avatarRoot, AvatarRegistry? registry, string logPrefix)
+    /// <param name="isWanted">Asked after each wait; without it the avatar is wanted for as long as the avatar object is there.</param>
+    public static async Task<Result> ApplyToAvatarAsync(
+        int avatarId, SceneObject? avatarRoot, AvatarRegistry? registry, string logPrefix, Func<bool>? isWanted = null)
     {
         if (avatarId <= 0 || !avatarRoot.Exists())
         {
@@ -20,13 +22,14 @@ public static class ServerAvatarApplicator
             return default;
         }
         var url = await KovraApiManager.Instance.ResolveModelUrlAsync(avatarId);
-        if (avatarRoot.IsDestroyed) return default;
-        if (!string.IsNullOrEmpty(url)) return await ApplyFromUrlAsync(avatarId, url, avatarRoot, logPrefix);
+        if (avatarRoot.IsDestroyed || isWanted?.Invoke() == false) return default;
+        if (!string.IsNullOrEmpty(url)) return await ApplyFromUrlAsync(avatarId, url, avatarRoot, logPrefix, isWanted);
         Log.Warning($"[{logPrefix}] No model URL for avatar {avatarId}; trying registry.");
         return ApplyFromRegistry(avatarId, avatarRoot, registry, logPrefix);
     }
 
-    public static async Task<Result> ApplyFromUrlAsync(int avatarId, string modelUrl, SceneObject avatarRoot, string logPrefix)
+    public static async Task<Result> ApplyFromUrlAsync(
+        int avatarId, string modelUrl, SceneObject avatarRoot, string logPrefix, Func<bool>? isWanted = null)
     {
         Log.Info($"[{logPrefix}] Loading avatar {avatarId} from {modelUrl}");
         if (await ServerAvatarLoader.LoadAvatarRootAsync(avatarId, modelUrl) is not { } model)
@@ -34,8 +37,9 @@ public static class ServerAvatarApplicator
             Log.Warning($"[{logPrefix}] Import failed for avatar {avatarId}.");
             return default;
         }
-        if (Transfer(model, avatarRoot) > 0) return Finish(avatarRoot, logPrefix, avatarId);
-        if (!avatarRoot.IsDestroyed) Log.Error($"[{logPrefix}] No mesh applied to {avatarRoot.Name}.");
+        var wearer = isWanted?.Invoke() == false ? null : avatarRoot;
+        if (Transfer(model, wearer) > 0) return Finish(avatarRoot, logPrefix, avatarId);
+        if (wearer.Exists()) Log.Error($"[{logPrefix}] No mesh applied to {avatarRoot.Name}.");
         return default;
     }
 

@@ -33,7 +33,7 @@ public sealed partial class Windows_NetworkCharacterController : FirstPersonPlay
     }
 
     protected override (float Lowest, float Highest) PitchLimits => (-lookXLimit, lookXLimit);
-    protected override string LogPrefix => "[CharacterController]";
+    protected internal override string LogTag => "CharacterController";
 
     public override bool HasMovementInput() =>
         Math.Abs(Input.Axis(NamedInput.Vertical)) > 0.01f || Math.Abs(Input.Axis(NamedInput.Horizontal)) > 0.01f;

@@ -291,10 +291,10 @@ public sealed partial class Headset_NetworkPlayerRig : NetworkBasePlayer, IHeads
         localPlayer?.StandAt(entrance.Position, entrance.Angles.Y);
     }
 
-    private void OnAvatarWorn(Animator? hands)
+    private void OnAvatarWorn()
     {
         ApplyAvatarVisibilityLayers(Avatar);
-        networkAnimator = hands ?? Avatar!.FindInChildren<Animator>(alsoInactive: true);
+        networkAnimator = Avatar!.FindInChildren<Animator>(alsoInactive: true);
         AvatarLipSyncUtility.RefreshOnAvatar(Avatar);
         // That has switched all animators off for the sake of a walk, which a headset does not play.
         networkAnimator?.Enabled = true;

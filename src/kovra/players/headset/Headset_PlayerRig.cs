@@ -124,10 +124,10 @@ public sealed class Headset_PlayerRig : Behaviour
 
     protected override void Tick() => _avatarLoader.LoadWhatWaits(Avatar, avatarRegistry);
 
-    private void OnAvatarWorn(Animator? hands)
+    private void OnAvatarWorn()
     {
-        animator = hands ?? animator;
-        foreach (var driver in Avatar?.FindAllInChildren<AvatarHandDriver>() ?? []) driver.KeepUntrackedPoses();
+        animator = Avatar!.FindInChildren<Animator>(alsoInactive: true) ?? animator;
+        foreach (var driver in Avatar.FindAllInChildren<AvatarHandDriver>()) driver.KeepUntrackedPoses();
         HideHead();
     }
 

@@ -56,7 +56,7 @@ public sealed partial class Android_NetworkCharacterController : FirstPersonPlay
         }
     }
 
-    protected override string LogPrefix => "[Android_CharacterController]";
+    protected internal override string LogTag => "Android_CharacterController";
 
     /// <summary>The block that holds a stick on its canvas; without a canvas the stick itself.</summary>
     public static SceneObject? GetJoystickUiRoot(Joystick? stick)
@@ -80,7 +80,7 @@ public sealed partial class Android_NetworkCharacterController : FirstPersonPlay
     protected override void LockCursor(bool locked) => Screen.Current.CursorLocked = locked;
 
     protected override void OnAvatarWorn(int avatarId) =>
-        Log.Info($"{LogPrefix} LoadAvatar done — avatarId={avatarId}, isLocalPlayer={IsLocalPlayer}");
+        Log.Info($"[{LogTag}] LoadAvatar done — avatarId={avatarId}, isLocalPlayer={IsLocalPlayer}");
 
     protected override void OnStarted()
     {
@@ -88,7 +88,7 @@ public sealed partial class Android_NetworkCharacterController : FirstPersonPlay
         if (!IsLocalPlayer) return;
         // It is still hidden when the connection was lost on a seat.
         joystick = Search.All<Joystick>(alsoInactive: true).FirstOrDefault();
-        if (joystick == null) Log.Warning($"{LogPrefix} No on-screen joystick was found.");
+        if (joystick == null) Log.Warning($"[{LogTag}] No on-screen joystick was found.");
     }
 
     protected override void Tick()
