@@ -1,7 +1,7 @@
 /// <summary>What seats and voice need of a player, whatever the device.</summary>
 public interface INetworkPlayer
 {
-    /// <summary>None while standing.</summary>
+    /// <summary>Only the server and the person's own client set it. <see cref="NetworkSit.Of"/> also answers for other people.</summary>
     NetworkSit? networkSit { get; set; }
 
     NetworkVoiceChat? networkVoiceChat { get; set; }

@@ -10,6 +10,9 @@ public abstract partial class NetworkBasePlayer
 
     public Player360ViewMode? View360 => _view360 ??= Find<Player360ViewMode>();
 
+    /// <summary>In a 360 cinema one leaves the view first, and stands up then.</summary>
+    internal bool IsHeldByView360 => networkSit is { Is360Seat: true } && View360 is { IsActive: true };
+
     /// <summary>The seat of the person at this client, if it belongs to a 360 cinema.</summary>
     protected NetworkSit? CinemaSeat => IsLocalPlayer && networkSit is { Is360Seat: true } seat ? seat : null;
 
@@ -26,8 +29,7 @@ public abstract partial class NetworkBasePlayer
         if (!IsLocalPlayer || blockWhenTypingInUi || networkSit is not { } seat) return;
         if (NetworkSitsManager.Instance?.CanLeaveSeatWithKey(this) != true) return;
         if (!PlatformKeyboardInput.WasKeyPressedThisFrame(Config.standUpKey)) return;
-        if (seat.Is360Seat && View360 is { isActive: true }) return;
-        seat.CmdRelease();
+        if (!IsHeldByView360) seat.CmdRelease();
     }
 
     public bool TryToggle360ViewFromSeat() => CinemaSeat is { } seat && View360?.TryToggle(seat) == true;

@@ -1,6 +1,5 @@
 using System.Numerics;
 using Kovra.Engine;
-using Kovra.Netcode;
 using Kovra.Stickers;
 
 /// <summary>
@@ -16,8 +15,7 @@ public sealed class AvatarSeatedPose : Behaviour
     private PlayerStickerHandler? _stickers;
     private PersonRig? _rig;
     private float _breath;
-
-    [NotInScenes] public bool IsSeated { get; private set; }
+    private bool _isSeated;
 
     protected override void OnStarted()
     {
@@ -29,10 +27,10 @@ public sealed class AvatarSeatedPose : Behaviour
     protected override void LateTick()
     {
         if (_player == null || _rig == null) return;
-        var seat = _player.IsLocalPlayer ? _player.networkSit : World.Current.Service<SeatsByOccupant>().Find(_player);
+        var seat = NetworkSit.Of(_player);
         if (seat != null) Sit(_rig, seat.sitPoint.OrNone() ?? seat.Transform);
-        else if (IsSeated) StandUp();
-        IsSeated = seat != null;
+        else if (_isSeated) StandUp();
+        _isSeated = seat != null;
     }
 
     // The player's own object turns with the look, so only the seat can tell where the body faces.
@@ -50,29 +48,5 @@ public sealed class AvatarSeatedPose : Behaviour
     private void StandUp()
     {
         if (Find<ClipPlayer>() is { IsPlaying: false } clips) clips.ShowPose(AvatarWalkAnimation.IdleClipName, 0);
-    }
-
-    /// <summary>The copy of somebody else does not know its seat; only the seats know who sits on them.</summary>
-    private sealed class SeatsByOccupant
-    {
-        private readonly List<NetworkSit> _seats = [];
-        private readonly Dictionary<NetworkObject, NetworkSit> _taken = [];
-        private long _frame = -1;
-
-        public NetworkSit? Find(NetworkBasePlayer player)
-        {
-            if (_frame != World.Current.Clock.Frame) Collect();
-            return _taken.GetValueOrDefault(player.NetworkObject!);
-        }
-
-        private void Collect()
-        {
-            _frame = World.Current.Clock.Frame;
-            _seats.Clear();
-            _taken.Clear();
-            Search.All(_seats);
-            foreach (var seat in _seats)
-                if (seat.ownerIdentity is { } occupant) _taken[occupant] = seat;
-        }
     }
 }

@@ -203,7 +203,7 @@ public sealed class Android_Raycast : Behaviour
         var canOffer = CanOffer;
         var seat = OwnSeat;
         var sits = currentTargetSeat != null && currentTargetSeat != seat;
-        var standsUp = NetworkSitsManager.Instance?.CanPlayerStandUp(androidController) == true && !(seat!.Is360Seat && IsIn360View);
+        var standsUp = NetworkSitsManager.Instance?.CanPlayerStandUp(androidController) == true && !androidController!.IsHeldByView360;
         Offer(sitButtonContainer, canOffer && (sits || standsUp), sitButtonText, sits ? sitLabel : standUpLabel);
         if ((sits ? sitIcon : standUpIcon) is { } icon) sitButtonIcon?.Picture = icon;
 

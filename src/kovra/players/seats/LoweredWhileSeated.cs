@@ -7,7 +7,6 @@ public sealed class LoweredWhileSeated : Behaviour, IPoolable
     private const float SinkSeconds = 0.1f;
 
     private FirstPersonPlayer? _player;
-    private AvatarSeatedPose? _pose;
     private float _standingHeight;
     private float _drop;
 
@@ -16,15 +15,14 @@ public sealed class LoweredWhileSeated : Behaviour, IPoolable
     protected override void OnStarted()
     {
         _player = SceneObject.FindInParents<FirstPersonPlayer>();
-        _pose = _player?.SceneObject.FindInChildren<AvatarSeatedPose>(alsoInactive: true);
         _standingHeight = Transform.LocalPosition.Y;
     }
 
     // After the name tag, which puts itself back in every frame.
     protected override void LateTick()
     {
-        if (_pose == null) return;
-        var wanted = _pose.IsSeated ? _player!.cameraHeight - SittingPose.EyeHeight : 0;
+        if (_player == null) return;
+        var wanted = NetworkSit.Of(_player) != null ? _player.cameraHeight - SittingPose.EyeHeight : 0;
         _drop = Math.Abs(wanted - _drop) < 0.001f ? wanted : Scalars.Lerp(_drop, wanted, Scalars.SmoothingShare(Time.Delta, SinkSeconds));
         var place = Transform.LocalPosition with { Y = _standingHeight - _drop };
         if (place != Transform.LocalPosition) Transform.LocalPosition = place;

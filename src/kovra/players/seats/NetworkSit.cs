@@ -44,6 +44,10 @@ public sealed partial class NetworkSit : Windows_InteractableObject
 
     public static INetworkPlayer? ResolveNetworkPlayer(NetworkObject? identity) => identity?.Find<NetworkBasePlayer>();
 
+    /// <summary>Where somebody sits, on whatever screen they are seen. Null while they stand.</summary>
+    internal static NetworkSit? Of(NetworkBasePlayer player) =>
+        player.IsLocalPlayer ? player.networkSit : World.Current.Service<SeatsByOccupant>().Find(player);
+
     public static void DisableLocal360View() => LocalPlayer?.View360?.Disable();
 
     public void SetSeatsLocked(bool locked) => NetworkSitsManager.Instance?.SetSeatsLocked(locked);
@@ -57,7 +61,7 @@ public sealed partial class NetworkSit : Windows_InteractableObject
 
     public bool TryStandUp(NetworkBasePlayer? player)
     {
-        if (!MayStandUp(player) || is360Seat && player!.View360 is { isActive: true }) return false;
+        if (!MayStandUp(player) || player!.IsHeldByView360) return false;
         CmdRelease();
         return true;
     }
