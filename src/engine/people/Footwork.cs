@@ -84,7 +84,7 @@ internal sealed class Footwork
         _standingSeconds = 0;
     }
 
-    /// <summary>From 1 on it is time.</summary>
+    /// <summary>The foot has to step when this reaches 1.</summary>
     private static float NeedToStep(Foot foot, Body body)
     {
         var way = HomeOf(foot, body) + body.Velocity * 0.25f - foot.Place;

@@ -39,6 +39,6 @@ internal enum Lighting
     Lamps = 1,
     /// <summary>The light from all around is read from the room's grid.</summary>
     Walls = 2,
-    /// <summary>The quality allows for more than the least.</summary>
+    /// <summary>The quality is better than the lowest.</summary>
     Fine = 4,
 }

@@ -53,8 +53,7 @@ public sealed partial class NetworkPdfController : TvController
         if (IsServer) InternalStop();
     }
 
-    [ClosedToScripts]
-    public override void RefreshRealmVisibility()
+    protected override void ShowWhatIsCast()
     {
         var url = CanApplyLocalPlayback ? pdfUrl : null;
         if (_download is { Error: null } && _download.Address == url) return;
@@ -96,7 +95,7 @@ public sealed partial class NetworkPdfController : TvController
 
     // ---- on a client ----
 
-    private void OnPdfUrlChanged(string? before, string? now) => RefreshRealmVisibility();
+    private void OnPdfUrlChanged(string? before, string? now) => ShowWhatIsCast();
 
     protected override void ClearLocalDisplay()
     {

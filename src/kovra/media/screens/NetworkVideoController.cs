@@ -87,8 +87,7 @@ public sealed partial class NetworkVideoController : TvController
         if (IsServer) InternalStop();
     }
 
-    [ClosedToScripts]
-    public override void RefreshRealmVisibility()
+    protected override void ShowWhatIsCast()
     {
         if (!CanApplyLocalPlayback || string.IsNullOrEmpty(videoUrl)) ClearLocalDisplay();
         else if (videoPlayer?.Url != videoUrl || videoPlayer.Error != null) LoadVideo(videoUrl);
@@ -227,7 +226,7 @@ public sealed partial class NetworkVideoController : TvController
 
     // ---- on a client ----
 
-    private void OnUrlChanged(string? before, string? now) => RefreshRealmVisibility();
+    private void OnUrlChanged(string? before, string? now) => ShowWhatIsCast();
 
     private void OnIsPlayingChanged(bool before, bool now) => ApplySyncedPlaybackState();
 
@@ -240,7 +239,7 @@ public sealed partial class NetworkVideoController : TvController
     private void RunRpcSeek(float time)
     {
         // A video that broke off gets another chance at another place.
-        if (videoPlayer?.Error != null) RefreshRealmVisibility();
+        if (videoPlayer?.Error != null) ShowWhatIsCast();
         else MoveTo(isPlaying ? GetCurrentPlaybackTime() : time);
     }
 

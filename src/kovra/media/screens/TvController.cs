@@ -32,8 +32,8 @@ public abstract class TvController : NetworkComponent, IRoomTvRealm
 
     protected abstract (TextureImage? First, TextureImage? Second, Renderer? Renderer) Displays { get; }
 
-    /// <summary>On a client: shows what the TV has, or nothing to somebody in another realm.</summary>
-    [ClosedToScripts] public abstract void RefreshRealmVisibility();
+    /// <summary>On a client whose user has gone to another realm.</summary>
+    [ClosedToScripts] public void RefreshRealmVisibility() => ShowWhatIsCast();
 
     /// <summary>On the server: stops what is shown.</summary>
     public abstract void ServerReset();
@@ -55,6 +55,9 @@ public abstract class TvController : NetworkComponent, IRoomTvRealm
             if (Address == address) command();
         };
     }
+
+    /// <summary>On a client: shows what the TV has, or nothing to somebody in another realm.</summary>
+    protected abstract void ShowWhatIsCast();
 
     /// <summary>Also frees all that was fetched.</summary>
     protected abstract void ClearLocalDisplay();
@@ -102,7 +105,7 @@ public abstract class TvController : NetworkComponent, IRoomTvRealm
     protected override void OnEnabled()
     {
         RoomTvCastHelper.InvalidateCache();
-        RefreshRealmVisibility();
+        ShowWhatIsCast();
     }
 
     protected override void OnDisabled()
@@ -122,7 +125,7 @@ public abstract class TvController : NetworkComponent, IRoomTvRealm
     {
         // A client that comes later than the room's zones has not placed the TV yet.
         ResolveTvRealmId();
-        RefreshRealmVisibility();
+        ShowWhatIsCast();
         RoomTvCastHelper.InvalidateCache();
         RoomTvCastHelper.CastAvailabilityChanged.Invoke();
         _missedCommand?.Invoke();

@@ -27,7 +27,7 @@ public sealed class Windows_InfoPanelToggle : Behaviour
         if (infoPanel == null) return;
         EnsureRootCanvasVisible(infoPanel);
         _canvasGroup = infoPanel.FindOrAdd<OpacityGroup>();
-        Settle(_canvasGroup);
+        PanelFade.Finish(_canvasGroup, IsOpen);
     }
 
     protected override void Tick()
@@ -53,26 +53,6 @@ public sealed class Windows_InfoPanelToggle : Behaviour
             _canvasGroup.SceneObject.ActiveSelf = true;
         }
         StopRoutine(_fade);
-        _fade = StartRoutine(Fade(_canvasGroup));
-    }
-
-    private IEnumerator<Wait> Fade(OpacityGroup group)
-    {
-        var start = group.Alpha;
-        group.Interactable = group.BlocksPointers = false;
-        for (var elapsed = 0f; elapsed < fadeDuration;)
-        {
-            elapsed += Time.Delta;
-            var share = Math.Min(elapsed / fadeDuration, 1);
-            group.Alpha = IsOpen ? start + (1 - start) * fadeInCurve.Evaluate(share) : start * fadeOutCurve.Evaluate(share);
-            yield return Wait.Frame;
-        }
-        Settle(group);
-    }
-
-    private void Settle(OpacityGroup group)
-    {
-        group.Alpha = IsOpen ? 1 : 0;
-        group.Interactable = group.BlocksPointers = group.SceneObject.ActiveSelf = IsOpen;
+        _fade = StartRoutine(PanelFade.Run(_canvasGroup, open, fadeDuration, open ? fadeInCurve : fadeOutCurve));
     }
 }

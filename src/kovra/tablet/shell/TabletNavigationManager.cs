@@ -93,28 +93,17 @@ public sealed class TabletNavigationManager : Behaviour
         else EndFade();
     }
 
-    private IEnumerator<Wait> FadeStickerMenu(bool fadeIn)
+    private IEnumerator<Wait> FadeStickerMenu(bool comes)
     {
         if (stickerCanvasGroup is not { } group) yield break;
-        var start = group.Alpha;
-        group.Interactable = group.BlocksPointers = false;
-        for (var elapsed = 0f; elapsed < fadeDuration;)
-        {
-            elapsed += Time.Delta;
-            var share = Math.Clamp(elapsed / fadeDuration, 0, 1);
-            group.Alpha = fadeIn ? float.Lerp(start, 1, fadeInCurve.Evaluate(share)) : start * fadeOutCurve.Evaluate(share);
-            yield return Wait.Frame;
-        }
-        EndFade();
+        yield return Wait.For(PanelFade.Run(group, comes, fadeDuration, comes ? fadeInCurve : fadeOutCurve));
+        _fade = null;
     }
 
     private void EndFade()
     {
         _fade = null;
-        if (stickerCanvasGroup is not { IsDestroyed: false } group) return;
-        group.Alpha = isStickerMenuOpen ? 1 : 0;
-        group.Interactable = group.BlocksPointers = isStickerMenuOpen;
-        group.SceneObject.ActiveSelf = isStickerMenuOpen;
+        if (stickerCanvasGroup.OrNone() is { } group) PanelFade.Finish(group, isStickerMenuOpen);
     }
 
     // ---- voice and the room ----
