@@ -30,6 +30,14 @@ internal sealed class BaseRig
         renderer.RootBone = Counterpart(like.RootBone);
     }
 
+    /// <summary>As it was before its first avatar. By its neck it is hung below the player's eyes.</summary>
+    public void StandAtEase()
+    {
+        foreach (var standard in StandardSkeleton.Current.Bones)
+            if (_bones.TryGetValue(standard.Name, out var bone))
+                (bone.LocalPosition, bone.LocalRotation, bone.LocalScale) = (standard.Local.Position, standard.Local.Rotation, Vector3.One);
+    }
+
     /// <summary>Gives the skeleton the proportions and the pose of the model's. The result is the number of bones that were set.</summary>
     public int FitRigFromSource()
     {

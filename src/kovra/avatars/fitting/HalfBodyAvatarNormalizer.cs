@@ -1,3 +1,4 @@
+using System.Numerics;
 using System.Text.RegularExpressions;
 using Kovra.Engine;
 
@@ -24,8 +25,8 @@ public static partial class HalfBodyAvatarNormalizer
             Log.Error("[HalfBodyAvatarNormalizer] avatarRoot is null.");
             return;
         }
+        KeepPlaceInFile(avatarRoot.Transform);
         RemoveHalfBodyRoot(avatarRoot.Transform);
-        RemoveBonePrefix(avatarRoot);
         FixHierarchy(avatarRoot.Transform);
         RenameMeshParts(avatarRoot);
         CleanupEmptyNodes(avatarRoot.Transform);
@@ -46,6 +47,16 @@ public static partial class HalfBodyAvatarNormalizer
         static string Without(string prefix, string text) => text.StartsWith(prefix, AnyCase) ? text[prefix.Length..] : text;
     }
 
+    /// <summary>Whoever wears the model gives its root another pose, and in some files it is the root that stands the model up.</summary>
+    private static void KeepPlaceInFile(Transform root)
+    {
+        if (root.ToWorld.IsIdentity) return;
+        var children = root.Children.ToArray();
+        foreach (var child in children) child.SetParent(null);
+        (root.LocalPosition, root.LocalRotation, root.LocalScale) = (default, Quaternion.Identity, Vector3.One);
+        foreach (var child in children) child.SetParent(root);
+    }
+
     private static void RemoveHalfBodyRoot(Transform root)
     {
         if (root.FindChild(BoneHalfBodyRoot) is not { } wrapper) return;
@@ -53,20 +64,9 @@ public static partial class HalfBodyAvatarNormalizer
         wrapper.SceneObject.DestroyNow();
     }
 
-    /// <summary>"rig:Hips", or "rig_Hips" from a tool that allows no colon: what stands before the hips stands before all bones.</summary>
-    private static void RemoveBonePrefix(SceneObject root)
-    {
-        var bones = root.FindAllInChildren<Transform>(alsoInactive: true).FindAll(place => place != root.Transform && !place.HasSkin());
-        if (bones.Exists(bone => bone.IsNamed(BoneHips))) return;
-        if (bones.Find(bone => bone.Name.EndsWith(BoneHips, AnyCase)) is not { } hips) return;
-        var prefix = hips.Name[..^BoneHips.Length];
-        foreach (var bone in bones)
-            if (bone.Name.StartsWith(prefix, AnyCase)) bone.Name = bone.Name[prefix.Length..];
-    }
-
     private static void FixHierarchy(Transform root)
     {
-        if (AvatarBones.FindBoneByName(root, BoneHips) is not { } hips || hips == root)
+        if (!BoneNames.TryStandardize(root.SceneObject) || AvatarBones.FindBoneByName(root, BoneHips) is not { } hips || hips == root)
         {
             Log.Warning($"[HalfBodyAvatarNormalizer] No 'Hips' bone found under {root.Name}.");
             return;
@@ -74,10 +74,25 @@ public static partial class HalfBodyAvatarNormalizer
         var armature = root.FindChild(BoneArmature) ?? new SceneObject(BoneArmature, root).Transform;
         foreach (var skin in root.SceneObject.Skins())
             if (skin.Transform != root) skin.Transform.SetParent(root);
-        hips.SetParent(armature, keepWorldPose: false);
+        GatherBelow(hips, armature, root.SceneObject.Skins());
         RemoveEmptyChildren(root, BoneArmature, except: armature);
         RigidParts.Skin(root, hips);
         SkeletonRetargeter.Retarget(armature, hips, root.SceneObject.Skins());
+    }
+
+    /// <summary>Feet that were animated on their own hang beside the hips, and a root that carries some skin is above them.</summary>
+    private static void GatherBelow(Transform hips, Transform armature, List<SkinnedMeshRenderer> skins)
+    {
+        var (position, rotation, scale) = (hips.LocalPosition, hips.LocalRotation, hips.LocalScale);
+        hips.SetParent(armature);
+        foreach (var bone in skins.SelectMany(skin => skin.Bones))
+        {
+            if (!bone.Exists() || bone.IsBelow(hips) || bone == armature) continue;
+            var top = bone;
+            while (top.Parent is { } above && above != armature && above != armature.Parent) top = above;
+            top.SetParent(hips);
+        }
+        (hips.LocalPosition, hips.LocalRotation, hips.LocalScale) = (position, rotation, scale);
     }
 
     private static void RenameMeshParts(SceneObject root)

@@ -2,7 +2,7 @@ using Kovra.Engine;
 
 /// <summary>
 /// Puts a model onto the base rig of a player, part by part. The rig itself stays, and with it all that is bound to its bones
-/// and renderers. A model whose parts fit no slot is shown whole in their place.
+/// and renderers. Parts that fit no slot hang beside the slots; a model on unknown bones is shown whole in their place.
 /// </summary>
 public static class ServerAvatarMeshApplier
 {
@@ -10,6 +10,8 @@ public static class ServerAvatarMeshApplier
     public const string HeadSlotName = HalfBodyAvatarNormalizer.RendererPrefix + HeadPart;
 
     private const string HeadPart = "Head", LegacyHeadName = HalfBodyAvatarNormalizer.Wolf3DPrefix + HeadPart;
+
+    private static readonly string[] PartsOnHead = ["Renderer_Hair", "Renderer_Glasses", "Renderer_EyeLeft", "Renderer_EyeRight"];
 
     private static readonly string[] ExpressionBlendShapeNames =
         [AvatarEyeBlink.BlinkLeftShape, AvatarEyeBlink.BlinkRightShape, "mouthOpen"];
@@ -29,11 +31,11 @@ public static class ServerAvatarMeshApplier
         target.ActivateHierarchy();
 
         var rig = new BaseRig(target, source);
-        if (!rig.Slots.Exists(slot => FindPartFor(slot, parts) != null))
+        if (!rig.CanCarrySource || !rig.Slots.Exists(slot => FindPartFor(slot, parts) != null))
         {
             var names = BuildNameReport(source.Skins(), rig.Slots);
             Log.Warning($"[ServerAvatarMeshApplier] No Renderer_* match on {target.Name}. Names:\n{names}");
-            return AttachSourceUnderTarget(source, target, rig);
+            return AttachSourceUnderTarget(source, parts, target, rig);
         }
         var applied = TransferToBaseRig(parts, rig, target);
         var fitted = rig.FitRigFromSource();
@@ -53,12 +55,15 @@ public static class ServerAvatarMeshApplier
             ? "Downloaded head has expression blendshapes — using downloaded head mesh (not Wolf3D/BaseAvatar head)."
             : "Downloaded head lacks expression blendshapes — keeping BaseAvatar head mesh with downloaded materials."));
 
+        var keepsBaseHead = !usesDownloadedHead && (FindHead(parts) != null || !HasHeadInOtherPart(parts));
         var cleared = 0;
+        var rest = parts.ToHashSet();
         foreach (var slot in rig.Slots)
         {
             var part = FindPartFor(slot, parts);
+            if (part != null) rest.Remove(part);
             var baseHead = slot.IsNamed(HeadSlotName) ? BaseHead.Of(slot) : null;
-            if (baseHead != null && !usesDownloadedHead) baseHead.PutBack(paintedLike: part);
+            if (baseHead != null && keepsBaseHead) baseHead.PutBack(paintedLike: part);
             else if (part != null) Fill(slot, part, rig);
             else
             {
@@ -69,8 +74,12 @@ public static class ServerAvatarMeshApplier
             (slot.Enabled, slot.UpdateWhenOffScreen) = (true, true);
         }
         if (cleared > 0) Log.Info($"[ServerAvatarMeshApplier] Cleared {cleared} extra base slot(s) on {target.Name}.");
-        return rig.Slots.Count - cleared;
+        return rig.Slots.Count - cleared + AttachParts(rest, target, rig);
     }
+
+    /// <summary>As in a body in one piece, which must not get a second one.</summary>
+    private static bool HasHeadInOtherPart(List<SkinnedMeshRenderer> parts) =>
+        parts.Exists(part => !PartsOnHead.Contains(part.Name) && part.ReachesFace());
 
     private static bool SourceHeadHasExpressionBlendShapes(List<SkinnedMeshRenderer> parts) =>
         FindHead(parts)?.Mesh is { } head && ExpressionBlendShapeNames.Any(shape => head.FindBlendShape(shape) >= 0);
@@ -97,20 +106,30 @@ public static class ServerAvatarMeshApplier
         Hide(slot);
     }
 
-    private static int AttachSourceUnderTarget(SceneObject source, SceneObject target, BaseRig rig)
+    private static int AttachSourceUnderTarget(SceneObject source, List<SkinnedMeshRenderer> parts, SceneObject target, BaseRig rig)
     {
         foreach (var slot in rig.Slots) slot.Enabled = false;
-        var copy = source.Copy(target.Transform);
-        copy.Name = AttachedChildName;
-        var skins = copy.Skins();
-        // With a skeleton like ours it hangs on the base rig, so that it walks and looks around like anybody else.
         if (rig.CanCarrySource)
         {
-            foreach (var (skin, original) in skins.Zip(source.Skins())) rig.Bind(skin, like: original);
+            // On the base rig, so that it walks and looks around like anybody else.
+            var count = AttachParts(parts, target, rig);
             rig.FitRigFromSource();
             HeadsetAvatarPostSetup.RefreshRigPoseOverride(target);
+            return count;
         }
-        return CountVisibleMeshes(skins);
+        rig.StandAtEase();
+        var copy = source.Copy(target.Transform);
+        copy.Name = AttachedChildName;
+        StandingFigure.PutOnFloor(copy.Transform);
+        return CountVisibleMeshes(copy.Skins());
+    }
+
+    private static int AttachParts(IReadOnlyCollection<SkinnedMeshRenderer> parts, SceneObject target, BaseRig rig)
+    {
+        if (parts.Count == 0) return 0;
+        var visual = new SceneObject(AttachedChildName, target.Transform);
+        foreach (var part in parts) rig.Bind(part.SceneObject.Copy(visual.Transform).Find<SkinnedMeshRenderer>()!, like: part);
+        return CountVisibleMeshes(visual.Skins());
     }
 
     private static int CountVisibleMeshes(List<SkinnedMeshRenderer> skins) => skins.Count(skin => skin.Mesh.Exists() && skin.IsActive);

@@ -23,6 +23,7 @@ internal sealed class SkeletonRetargeter
 
     public static void Retarget(Transform armature, Transform hips, List<SkinnedMeshRenderer> skins)
     {
+        BindPose.Restore(skins);
         var binding = new SkinBinding(skins);
         SkeletonUnits.Straighten(armature);
         binding.Rebind(new SkeletonRetargeter(hips).Rebuild(binding));

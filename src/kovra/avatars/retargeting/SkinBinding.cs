@@ -16,10 +16,12 @@ internal sealed class SkinBinding
         foreach (var skin in skins)
         {
             if (skin.Mesh is not { } mesh) continue;
-            var bindPoses = BindPosesInFile.TryGetValue(mesh, out var inFile) ? inFile : mesh.BindPoses;
-            _skins.Add((skin, mesh, [.. bindPoses.Zip(skin.Bones, (pose, bone) => pose * (bone ?? skin.Transform).ToWorld)]));
+            _skins.Add((skin, mesh, [.. InFile(mesh).Zip(skin.Bones, (pose, bone) => pose * (bone ?? skin.Transform).ToWorld)]));
         }
     }
+
+    /// <summary>The bind poses that the mesh came with.</summary>
+    public static Matrix4x4[] InFile(Mesh mesh) => BindPosesInFile.TryGetValue(mesh, out var inFile) ? inFile : mesh.BindPoses;
 
     /// <summary>How far the skin reaches along a direction. Negative infinity without any vertex.</summary>
     public float ExtentAlong(Vector3 direction)

@@ -131,13 +131,13 @@ public sealed class Headset_PlayerRig : Behaviour
         HideHead();
     }
 
-    /// <summary>The wearer sees their own arms and legs. All else, such as hair or a model in one piece, would cover the eyes.</summary>
+    /// <summary>The wearer sees their own arms and legs. What reaches the face would cover the eyes.</summary>
     private void HideHead()
     {
         foreach (var skin in Avatar?.FindAllInChildren<SkinnedMeshRenderer>(alsoInactive: true) ?? [])
         {
-            var isBelowNeck = skin.Name == "Renderer_Body" || skin.Name.StartsWith("Renderer_Outfit", StringComparison.Ordinal);
-            skin.SceneObject.Layer = isBelowNeck ? Layers.Default : Config.localPlayerLayer;
+            var isBelowFace = skin.HangsOnStandardBones() && !skin.ReachesFace();
+            skin.SceneObject.Layer = isBelowFace ? Layers.Default : Config.localPlayerLayer;
         }
     }
 

@@ -148,6 +148,8 @@ public class HeadsetPlayerTest
         var seen = sara.SeenBy(jonas);
         room.Await(() => seen.LoadedAvatarId == 17 && sara.Player.LoadedAvatarId == 17 && sara.Rig.LoadedAvatarId == 17);
         Assert.True(seen.Avatar!.Find<Animator>()!.Enabled);
+        room.Frames(5);
+        AssertSeesOwnHandsAndNotOwnFace(sara);
 
         var seat = SitDown(room, sara);
         var sitPoint = seat.sitPoint!.Position;
@@ -274,6 +276,16 @@ public class HeadsetPlayerTest
     {
         var hand = body.Arms[arm].Hand;
         return Vectors.Angle(hand.Up, AvatarBones.FindBoneByName(hand, $"{hand.Name}Middle2")!.Up);
+    }
+
+    private static void AssertSeesOwnHandsAndNotOwnFace(Person<Headset_NetworkPlayerRig> wearer)
+    {
+        var shown = wearer.Rig.Avatar!.FindAllInChildren<SkinnedMeshRenderer>()
+            .FindAll(skin => skin is { Enabled: true, Mesh: not null } && skin.SceneObject.Layer != Config.localPlayerLayer)
+            .SelectMany(skin => skin.Places()).ToArray();
+        Assert.Contains(shown, place => Vector3.Distance(place, wearer.Hand().Position) < 0.1f);
+        Assert.DoesNotContain(shown.Select(wearer.Eyes.ToLocalPoint),
+            place => place.Length() < 0.2f && place.Z > Math.Abs(place.X) && place.Z > Math.Abs(place.Y));
     }
 
     private static NetworkSit SitDown(TestRoom room, Person<Headset_NetworkPlayerRig> wearer)
