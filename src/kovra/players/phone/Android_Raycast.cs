@@ -183,8 +183,10 @@ public sealed class Android_Raycast : Behaviour
     /// <summary>Who taps a chair or a vase wants to use it. The buttons that do so are for what the dot is on.</summary>
     private void WatchTaps()
     {
-        foreach (var touch in Input.Touches)
+        // By number: an enumerator would be garbage in every frame in which a finger is down.
+        for (var i = 0; i < Input.Touches.Count; i++)
         {
+            var touch = Input.Touches[i];
             if (touch.Phase == TouchPhase.Began) _touched = (touch.FingerId, touch.Position, Time.UnscaledNow);
             if (touch.Phase != TouchPhase.Ended || touch.FingerId != _touched.Finger) continue;
             var isTap = Time.UnscaledNow - _touched.Time < LongestTap && Vector2.Distance(touch.Position, _touched.Place) < WidestTap;
