@@ -39,7 +39,7 @@ public sealed class BodySolver : Behaviour
 
     /// <summary>Tells that a platform has moved the person: the feet ride along instead of walking.</summary>
     public void Carry(Vector3 pivot, Vector3 deltaPosition, Quaternion deltaRotation) =>
-        _standing?.Carry(new TrackedPose(pivot + deltaPosition - Vector3.Transform(pivot, deltaRotation), deltaRotation));
+        _standing?.Carry(TrackedPose.OfRide(pivot, deltaPosition, deltaRotation));
 
     /// <summary>Does now what else happens once a frame.</summary>
     public void Solve(float seconds)

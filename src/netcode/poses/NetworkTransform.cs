@@ -88,6 +88,19 @@ public sealed class NetworkTransform : NetworkComponent
         }
     }
 
+    /// <summary>
+    /// On a copy that somebody has in the hand: lets it share their ride, as long as they are carried. Call it in each frame, after
+    /// they were put in their place. Null ends it.
+    /// </summary>
+    public void RideWith(NetworkTransform? holder)
+    {
+        IsCarried = holder is { IsCarried: true };
+        if (!IsCarried) return;
+        // Their poses may come a little later or sooner than those of the thing.
+        var holderThen = holder!._buffer.PositionAt(_buffer.Shown) ?? holder._shown.Position;
+        Target!.Position = InWorld(_shown.Position) + holder.Target!.Position - holder.InWorld(holderThen);
+    }
+
     /// <summary>On a copy: it is so far away that it moves in some frames only, and this is none of them.</summary>
     [NotInScenes] public bool AwaitsTurn { get; internal set; }
 
@@ -291,6 +304,9 @@ public sealed class NetworkTransform : NetworkComponent
         _isApplying = false;
         if (IsSource) Read(); // Or it would not tell of its next move.
     }
+
+    private Vector3 InWorld(Vector3 position) =>
+        Space == PoseSpace.Local && Target!.Parent is { } parent ? parent.ToWorldPoint(position) : position;
 
     // Asking for the pose in the world is also what makes the transform tell of its next move.
     private Pose Read()

@@ -1,3 +1,5 @@
+using System.Numerics;
+
 namespace Kovra.Netcode;
 
 /// <summary>
@@ -13,9 +15,11 @@ internal sealed class PoseBuffer
     private readonly (double At, Pose Pose)[] _poses = new (double, Pose)[Room];
     private int _first;
     private double _delay = UsualDelay;
-    private double _shown = double.NegativeInfinity;
 
     public int Count { get; private set; }
+
+    /// <summary>The moment that was played last, on the clock of <see cref="Add"/>.</summary>
+    public double Shown { get; private set; } = double.NegativeInfinity;
 
     /// <param name="at">When the pose was taken, on the same clock as <paramref name="now"/>.</param>
     /// <param name="current">Where the object is while nothing is buffered.</param>
@@ -29,8 +33,8 @@ internal sealed class PoseBuffer
             var wait = Math.Min(now - last, LongestDelay);
             _delay += (wait - _delay) * (wait > _delay ? 0.3 : 0.02);
         }
-        else if (at <= _shown) return;
-        else Append(Math.Max(at - 0.05, _shown), current); // It stood still until a moment ago.
+        else if (at <= Shown) return;
+        else Append(Math.Max(at - 0.05, Shown), current); // It stood still until a moment ago.
         Append(at, pose);
     }
 
@@ -41,7 +45,7 @@ internal sealed class PoseBuffer
         if (Count == 0) return false;
         var time = now - _delay;
         while (Count > 1 && this[1].At <= time) Drop();
-        _shown = Math.Max(_shown, Math.Min(time, this[Count - 1].At));
+        Shown = Math.Max(Shown, Math.Min(time, this[Count - 1].At));
         if (Count == 1)
         {
             pose = this[0].Pose;
@@ -54,6 +58,21 @@ internal sealed class PoseBuffer
         return true;
     }
 
+    /// <summary>
+    /// Where the object was at a moment, such as the one that another object shows. Before the oldest pose that is left, it is
+    /// taken to have moved as it did after it.
+    /// </summary>
+    public Vector3? PositionAt(double time)
+    {
+        const float FarthestBack = -3;
+        if (Count < 2) return Count == 1 ? this[0].Pose.Position : null;
+        var next = 1;
+        while (next < Count - 1 && this[next].At < time) next++;
+        var (from, to) = (this[next - 1], this[next]);
+        var share = (float)Math.Clamp((time - from.At) / (to.At - from.At), FarthestBack, 1);
+        return Vector3.Lerp(from.Pose.Position, to.Pose.Position, share);
+    }
+
     /// <summary>Forgets the poses that have arrived. Older ones that are still under way do not count either.</summary>
     public void Clear()
     {
@@ -64,7 +83,7 @@ internal sealed class PoseBuffer
     public void Clear(double upTo)
     {
         Count = 0;
-        _shown = Math.Max(_shown, upTo);
+        Shown = Math.Max(Shown, upTo);
     }
 
     /// <summary>For another object, or another server with a time of its own.</summary>
@@ -72,7 +91,7 @@ internal sealed class PoseBuffer
     {
         Count = 0;
         _delay = UsualDelay;
-        _shown = double.NegativeInfinity;
+        Shown = double.NegativeInfinity;
     }
 
     private ref (double At, Pose Pose) this[int index] => ref _poses[(_first + index) % Room];

@@ -9,6 +9,10 @@ public readonly record struct TrackedPose(Vector3 Position, Quaternion Rotation)
 
     public static TrackedPose Of(Transform transform) => new(transform.Position, transform.WorldRotation);
 
+    /// <summary>A ride as a pose: it takes what stood at a place <c>p</c> to <c>ride.ToOuter(p)</c>.</summary>
+    public static TrackedPose OfRide(Vector3 pivot, Vector3 way, Quaternion turn) =>
+        new(pivot + way - Vector3.Transform(pivot, turn), turn);
+
     /// <summary>Takes a pose that is told from this one into the space that this one is told in.</summary>
     public TrackedPose ToOuter(TrackedPose inner) =>
         new(Position + Vector3.Transform(inner.Position, Rotation), Quaternion.Normalize(Rotation * inner.Rotation));

@@ -24,6 +24,7 @@ internal sealed class SyncedRide(NetworkBasePlayer player)
         if (carrier == null) return;
         _offset = Vector3.Lerp(_offset, player.SyncedRideLocalOffset, Scalars.SmoothingShare(Time.Delta, EaseSeconds));
         Body.Position = carrier.ToWorldPoint(_offset);
+        CarryTools();
     }
 
     /// <summary>From now on the network says again where the player is.</summary>
@@ -36,9 +37,22 @@ internal sealed class SyncedRide(NetworkBasePlayer player)
         _carrier = carrier;
         // A host needs the true pose, to pass it on.
         if (!player.IsServer) Body.Find<NetworkTransform>()?.IsCarried = carrier != null;
-        if (carrier == null) return;
+        if (carrier == null)
+        {
+            CarryTools();
+            return;
+        }
         var target = player.SyncedRideLocalOffset;
         var isNear = Vector3.Distance(Body.Position, carrier.ToWorldPoint(target)) < LongestStep;
         _offset = isNear ? carrier.ToLocalPoint(Body.Position) : target;
+    }
+
+    /// <summary>The tablet and the tools of a headset: a hand takes them out of the player, so their poses are those in the room.</summary>
+    private void CarryTools()
+    {
+        if (player.NetworkObject?.Components is not { } parts) return;
+        // By index: an enumerator would be garbage in every frame.
+        for (var i = 0; i < parts.Count; i++)
+            if (parts[i] is NetworkTransform { Space: PoseSpace.World } tool && tool.Exists()) tool.RideWith(Body.Find<NetworkTransform>());
     }
 }

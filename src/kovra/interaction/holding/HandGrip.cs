@@ -31,8 +31,10 @@ public sealed partial class HandGrip : NetworkComponent
     private GrabInteractable? _interactable;
     private bool _awaitsGrant;
 
-    /// <summary>Some client owns the thing, by whichever component.</summary>
-    [Synced(Hook = nameof(OnHasHolderChanged))] public partial bool HasHolder { get; private set; }
+    /// <summary>The player of the client that owns the thing, by whichever component. 0 while nobody does.</summary>
+    [Synced(Hook = nameof(OnHolderIdChanged))] public partial uint HolderId { get; private set; }
+
+    public bool HasHolder => HolderId != 0;
 
     /// <summary>Left empty, it is the one on this object.</summary>
     [NotInScenes]
@@ -81,9 +83,11 @@ public sealed partial class HandGrip : NetworkComponent
 
     protected override void OnDestroyed() => _listening.End();
 
-    protected override void OnStartServer() => HasHolder = Owner != null;
+    protected override void OnStartServer() => OnOwnerChanged();
 
-    protected override void OnOwnerChanged() => HasHolder = Owner != null;
+    protected override void OnStartClient() => SceneObject.FindOrAdd<HeldOnRide>();
+
+    protected override void OnOwnerChanged() => HolderId = Owner?.Player?.NetworkId ?? 0;
 
     protected override void OnStartAuthority() => NoteGrant();
 
@@ -92,9 +96,9 @@ public sealed partial class HandGrip : NetworkComponent
         if (!_awaitsGrant) Drop();
     }
 
-    private void OnHasHolderChanged(bool before, bool now)
+    private void OnHolderIdChanged(uint before, uint now)
     {
-        if (now && !IsOwned && !IsServer) Drop();
+        if (before == 0 && !IsOwned && !IsServer) Drop();
     }
 
     private void OnSelectEntered(InteractionEvent happened)

@@ -114,8 +114,9 @@ public sealed partial class Headset_NetworkPlayerRig : NetworkBasePlayer, IHeads
         Quaternion? turn = Math.Abs(yaw) > 0.01f ? Rotation.FromAngles(0, yaw, 0) : null;
         Carry(moved);
         localPlayer!.CarryFeet(pivot, deltaPosition, deltaRotation);
-        // It would trail behind, and the others would see the head leave the body.
+        // These would trail behind, and the others would see the head leave the body, and the feet the floor.
         if (PlayerRig != null) Carry(PlayerRig);
+        _trailingBones?.Carry(pivot, deltaPosition, deltaRotation);
 
         void Carry(Transform part)
         {

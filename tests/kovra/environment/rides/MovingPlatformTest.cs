@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kovra.Engine;
+using Kovra.Tests.Interaction;
 
 namespace Kovra.Tests.Rides;
 
@@ -35,6 +36,57 @@ public class MovingPlatformTest
             Vector3 OnPlatform(Person screen) =>
                 mina.SeenBy(screen).Transform.Position - screen.Find<MovingPlatform>().Transform.Position;
         }
+    }
+
+    [Fact]
+    public void The_feet_of_a_rider_in_a_headset_stay_on_the_floor_for_the_others()
+    {
+        foreach (var way in (Vector3[])[Up, Sideways])
+        {
+            using var room = new TestRoom(() => Fair.AddPlatform("Platform", Place, way));
+            var (sara, jonas) = (room.EnterHeadset(), room.EnterDesktop("Jonas"));
+            sara.Put(Place + Vector3.UnitY * 0.6f);
+            room.Seconds(1);
+            for (var frame = 0; frame < 480; frame++)
+            {
+                room.Frames();
+                Near.Equal(OnPlatform(sara, sara.Rig.Avatar!), OnPlatform(jonas, sara.SeenBy(jonas).Avatar!), 0.03f);
+            }
+        }
+
+        static Vector3 OnPlatform(Person screen, SceneObject avatar) =>
+            PersonRig.Find(avatar.Transform)!.Bones[^2].Position - screen.Find<MovingPlatform>().Transform.Position;
+    }
+
+    [Theory]
+    [InlineData(DeviceKind.Desktop)]
+    [InlineData(DeviceKind.Phone)]
+    [InlineData(DeviceKind.Headset)]
+    public void What_a_rider_holds_stays_in_the_hand_for_the_others(DeviceKind device)
+    {
+        using var room = new TestRoom(() =>
+        {
+            Fair.AddPlatform("Platform", Place, Up);
+            Things.AddBox();
+        });
+        var (mina, jonas) = (Holder.Enter(room, device), room.EnterDesktop("Jonas"));
+        mina.Person.Link.Set(delaySeconds: 0.1);
+        mina.Take();
+        mina.Person.Put(Place + Vector3.UnitY * 0.6f);
+        if (device == DeviceKind.Headset) mina.Person.PressButton();
+        room.Seconds(1);
+        for (var frame = 0; frame < 480; frame++)
+        {
+            room.Frames();
+            Near.Equal(FromMina(mina.Person, mina.Box), FromMina(jonas, jonas.Box()), 0.08f);
+            if (mina.Person.Player is Headset_NetworkPlayerRig { tablet: { } tablet } sara)
+                Near.Equal(FromMina(mina.Person, tablet), FromMina(jonas, jonas.Copy(sara).tablet!), 0.08f);
+        }
+        mina.LetGo();
+        room.Seconds(2);
+        Near.Equal(room.Server.Box().Position, jonas.Box().Position, 0.1f);
+
+        Vector3 FromMina(Person screen, Transform thing) => thing.Position - mina.Person.SeenBy(screen).Transform.Position;
     }
 
     [Theory]

@@ -129,6 +129,8 @@ public class HeadsetPlayerTest
             sara.Player.ApplyPlatformMotion(new Vector3(0, 0, 2), default, Rotation.FromAngles(0, 1, 0));
             room.Frames();
             Near.Equal(before, sara.Rig.Transform.ToLocalPoint(foot.Position));
+            // What the others get.
+            Near.Equal(foot.Position, sara.Player.bones[^2].Position);
         }
         Near.Equal(new Vector3(-2, 0, 2), sara.Rig.Feet, 0.1f);
         Near.Faces(0, 90, sara.Eyes);

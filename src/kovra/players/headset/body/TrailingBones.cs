@@ -19,6 +19,13 @@ internal sealed class TrailingBones
     /// <summary>After a jump of the root: the next step goes the whole way, or the body would fly in after it.</summary>
     public void CatchUp() => _catchesUp = true;
 
+    /// <summary>A ride takes them along. Trailing behind a lift, the feet would sink into its floor.</summary>
+    public void Carry(Vector3 pivot, Vector3 deltaPosition, Quaternion deltaRotation)
+    {
+        var ride = TrackedPose.OfRide(pivot, deltaPosition, deltaRotation);
+        foreach (ref var pose in _smoothed.AsSpan()) pose = ride.ToOuter(pose);
+    }
+
     /// <param name="share">Of the way that is left.</param>
     public void Follow(List<Transform> leaders, float share)
     {
