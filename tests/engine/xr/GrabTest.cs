@@ -50,10 +50,27 @@ public sealed class GrabTest : IDisposable
         _plank.SceneObject.Add<GrabScaler>();
         _user.Left.MoveTo(-0.4f, 1, 0).PointAt(_plank.Transform.Position).Grip();
         _user.Right.MoveTo(0.4f, 1, 0).PointAt(_plank.Transform.Position).Grip();
+        var place = _plank.Transform.Position;
         _user.Left.MoveTo(-0.6f, 1, 0);
         _user.Right.MoveTo(0.6f, 1, 0);
         Near(new Vector3(1.5f), _plank.Transform.LocalScale);
-        Near(new Vector3(0, 1, 1), _plank.Transform.Position);
+        Near(place, _plank.Transform.Position);
+    }
+
+    [Fact]
+    public void What_a_ray_takes_from_afar_comes_to_the_hand_and_is_not_thrown_at_the_user_by_a_short_press()
+    {
+        _plank.Transform.Position = new Vector3(0, 1, 6);
+        _user.Right.MoveTo(0, 1, 0).PointAt(_plank.Transform.Position).Grip();
+        _user.Test.Frames(3);
+        _user.Right.Grip(false);
+        _user.Test.Frames();
+        Near(Vector3.Zero, _body.Velocity);
+
+        _user.Right.PointAt(_plank.Transform.Position).Grip();
+        _user.Test.Frames(60);
+        // Half its length from the hand, and a little more.
+        Near(new Vector3(0, 1, 0.75f), _plank.Transform.Position, within: 0.05f);
     }
 
     [Theory]

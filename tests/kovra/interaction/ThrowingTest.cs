@@ -87,6 +87,9 @@ public class ThrowingTest
         var note = sara.Find<NetworkNote>();
         sara.PointAt(note.Transform.Position);
         sara.Grip();
+        sara.Headset.Right.FedStick = Vector2.UnitY;
+        room.Seconds(1);
+        sara.Headset.Right.FedStick = default;
         room.Seconds(0.3f);
         sara.MoveHand(sara.Hand().Position, seconds: 0.3f, rotation: Rotation.FromAngles(0, 45, 0), letsGo: true);
         room.Seconds(2);

@@ -3,13 +3,23 @@ using System.Numerics;
 namespace Kovra.Engine;
 
 /// <summary>
-/// A thing that hands carry and throw. It stays as it was taken, or jumps into the hand where it has an attach point;
-/// between two hands it turns with the line from one to the other. Forces leave it alone while it is held.
+/// A thing that hands carry and throw. It stays as it was taken, or jumps into the hand where it has an attach point. What a
+/// ray takes from afar comes to the hand, to be carried and turned there; the stick pushes it away and draws it in. Between two
+/// hands it turns with the line from one to the other. Forces leave it alone while it is held.
 /// </summary>
 [OnlyOne, Order(HeadsetOrder.Carrying), OpenToPacks]
 public class GrabInteractable : Interactable
 {
+    /// <summary>Metres that stay free between a hand and what its ray has fetched, and seconds for most of the way.</summary>
+    private const float FetchedGap = 0.25f, SecondsToFetch = 0.08f;
+
+    /// <summary>Metres a second.</summary>
+    private const float StickSpeed = 3, StickRests = 0.3f;
+
     private Hold _hold;
+
+    /// <summary>Metres at which a single ray holds it: at first, and by the stick. Null in any other hold.</summary>
+    private (float Nearest, float Wanted)? _reach;
     private RecentMotion? _motion;
     private PlayArea? _carriedIn;
     private bool _wasKinematic, _isThrowDue;
@@ -73,11 +83,18 @@ public class GrabInteractable : Interactable
         var thing = TrackedPose.Of(Transform);
         var inGrasp = Selectors.Count == 1 && AttachPoint.Exists() ? TrackedPose.Of(AttachPoint).ToInner(thing) : grasp.ToInner(thing);
         _hold = new Hold(inGrasp, span, Transform.LocalScale);
+        _reach = null;
+        if (Selectors is not [RayInteractor] || AttachPoint.Exists()) return;
+        // A large thing stops where it can still be seen whole.
+        var size = SceneObject.FindInChildren<Collider>()?.Bounds.Size.Length() ?? 0;
+        var nearest = Math.Min(inGrasp.Position.Length(), FetchedGap + size / 2);
+        _reach = (nearest, nearest);
     }
 
     private void Follow()
     {
         var grasp = Hold.GraspOf(Selectors, out var span);
+        if (Selectors is [RayInteractor ray] && _reach is var (nearest, wanted)) Reel(ray, nearest, wanted);
         var inGrasp = _hold.InGrasp;
         if (Selectors.Count > 1)
         {
@@ -89,6 +106,21 @@ public class GrabInteractable : Interactable
         var pose = grasp.ToOuter(inGrasp);
         Transform.SetPose(pose.Position, TracksRotation ? pose.Rotation : Transform.WorldRotation);
         _motion!.Note(SceneObject.World.Clock.Now, Floor.ToInner(TrackedPose.Of(Transform)));
+    }
+
+    private void Reel(RayInteractor ray, float nearest, float wanted)
+    {
+        const float Noticeable = 0.01f;
+        var (seconds, stick) = (SceneObject.World.Clock.Delta, ray.Hand!.Device.Stick.Y);
+        if (MathF.Abs(stick) > StickRests) wanted = Math.Clamp(wanted + stick * StickSpeed * seconds, nearest, ray.Length);
+        _reach = (nearest, wanted);
+        var place = _hold.InGrasp.Position;
+        var left = wanted - place.Length();
+        if (MathF.Abs(left) < Noticeable) return;
+        var way = place.Normalized() * left * Scalars.SmoothingShare(seconds, SecondsToFetch);
+        _hold = _hold with { InGrasp = _hold.InGrasp with { Position = place + way } };
+        // Its way to the hand is no throw.
+        _motion!.Clear();
     }
 
     /// <summary>Answers by how much it has grown since the second hand came.</summary>

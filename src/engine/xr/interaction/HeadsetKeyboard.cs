@@ -26,6 +26,16 @@ public sealed class HeadsetKeyboard : Behaviour, ILeavesFocus
     // The word on the space bar tells in which letters the user reads, and so most likely writes.
     private static bool IsReaderPersian => ReadingDirection.Of(EngineTexts.Current.Of("Space")) == Reading.RightToLeft;
 
+    /// <summary>
+    /// Metres to the keys that a hand points at, whatever stands between: whoever types at a table has their hands below it, and a
+    /// press on the table would end the typing.
+    /// </summary>
+    internal static float? DistanceAlong(Ray ray)
+    {
+        var sheet = ((RectTransform?)Search.First<HeadsetKeyboard>()?.Transform)?.RootCanvas;
+        return sheet is { Mode: CanvasMode.World } && sheet.GraphicUnder(default, ray, out var distance) != null ? distance : null;
+    }
+
     protected override void LateTick()
     {
         var layout = Input.TextEntry is { Kind: var kind } ? LayoutFor(kind) : null;

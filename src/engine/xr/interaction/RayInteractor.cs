@@ -48,12 +48,13 @@ public class RayInteractor : Interactor
         var ray = Ray;
         BeginPath();
         Extend(ray.At(Length));
-        InterfaceReach = FindWall() + ScreenDepth ?? Length;
+        var keys = HeadsetKeyboard.DistanceAlong(ray);
+        InterfaceReach = keys + ScreenDepth ?? FindWall() + ScreenDepth ?? Length;
         var isFree = WorksInterface && Selected == null;
         if (isFree && Canvas.NearestInWorld(SceneObject.World, default, ray, InterfaceReach, out var distance) != null)
         {
             // What hangs before the widget can still be taken.
-            if (distance <= Hit?.Distance + ScreenDepth) Target = null;
+            if (keys != null || distance <= Hit?.Distance + ScreenDepth) Target = null;
             (Hit, _path[^1]) = (null, ray.At(distance));
             Hand!.PointsAtInterface = IsOverInterface = true;
         }
