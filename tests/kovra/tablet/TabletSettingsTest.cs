@@ -10,7 +10,7 @@ public class TabletSettingsTest
     [Theory, InlineData(DeviceKind.Desktop), InlineData(DeviceKind.Phone), InlineData(DeviceKind.Headset)]
     public void A_host_changes_settings_and_runs_the_room_from_each_kind_of_device(DeviceKind device)
     {
-        using var room = new TestRoom(scene: AddRoom);
+        using var room = new TestRoom(scene: AddRoom, settings: usual => usual with { Arguments = ["7777", "8"] });
         AdministrationTest.EnterFarAway(room, "Jonas").TakeOutTablet();
         var host = room.Enter("Host", device, admin: true, settings: usual => usual with { Microphones = "Desk=440;Clip=300" });
         OpenSettings(room, host);
@@ -19,7 +19,7 @@ public class TabletSettingsTest
         Choose("FrameRateChoice", "90 FPS");
         Assert.Equal(("Clip", 90), host.Do(() => (ClientSessionManager.MicrophoneDevice, ClientSessionManager.TargetFrameRate)));
         host.Press("Tab_Status");
-        Assert.True(host.Reads("Users: 2/100"));
+        Assert.True(host.Reads("Users: 2/8"));
 
         host.Press("Tab_Admin");
         Expect("Button_Lock", "Unlock All Objects");

@@ -31,6 +31,9 @@ public sealed partial class NetworkAdminManager : NetworkComponent
     /// <summary>The newest thing at the last lock. What has come since is free, and has to be so for latecomers, too.</summary>
     [Synced] private partial uint lastLockedId { get; set; }
 
+    /// <summary>So many people fit into the room. Only its server has been told.</summary>
+    [Synced] public partial int MostPeople { get; private set; }
+
     public bool ObjectsAreLocked => objectsAreLocked;
 
     private int GrabbableLayer => Layers.Find(grabbableLayerName);
@@ -83,7 +86,11 @@ public sealed partial class NetworkAdminManager : NetworkComponent
         if (!SceneSingleton.Register(this)) Log.Info("[NetworkAdminManager] Duplicate instance found, destroying this one.");
     }
 
-    protected override void OnStartServer() => StartRoutine(CaptureNextFrame());
+    protected override void OnStartServer()
+    {
+        MostPeople = NetworkManager.singleton?.MaxConnections ?? 0;
+        StartRoutine(CaptureNextFrame());
+    }
 
     protected override void OnStartClient()
     {

@@ -35,7 +35,7 @@ public sealed class TabletStatusLines(TabletSettingsApp app)
     {
         statusTimer = app.statusUpdateInterval;
         SetStatusLine(app.pingText, NetworkClient.Connected, "Ping: {0} ms", (int)MathF.Round(NetworkClient.Quality.RoundTrip * 1000));
-        var limit = NetworkManager.singleton is { MaxConnections: > 0 and var most } ? most : app.maxUsers;
+        var limit = NetworkAdminManager.Instance is { MostPeople: > 0 and var most } ? most : app.maxUsers;
         SetStatusLine(app.userCountText, visible: true, "Users: {0}/{1}", CountConnectedPlayers(), limit);
 
         var used = GC.GetTotalMemory(forceFullCollection: false);
