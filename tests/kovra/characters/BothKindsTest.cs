@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kovra.Engine;
 using Kovra.Npc;
 using Kovra.Npc.GapGpt;
@@ -102,6 +103,32 @@ public sealed class BothKindsTest(ScriptedStandIns service) : IClassFixture<Scri
 
         Assert.True(talk.Finish());
         Assert.Equal(talk.Character.Answer, card.words!.Text);
+    }
+
+    [Fact]
+    public void A_swipe_that_begins_on_the_button_turns_the_view_and_asks_nothing()
+    {
+        using var talk = new Talk(service, Talk.Host, device: DeviceKind.Phone);
+        var player = (Android_NetworkCharacterController)talk.Mina.Player;
+        var button = talk.Mina.Find<CharacterCard>().button!;
+        // On the right half of the screen, which turns the view.
+        player.ApplyTeleport(default, applyYaw: true, -40);
+        talk.Room.Frames(2);
+        var place = talk.Mina.Do(() => button.Rect.ScreenPoint!.Value);
+        Assert.Same(button.SceneObject, talk.Mina.Do(() => EventSystem.Current!.ObjectAt(place)));
+        var before = player.playerCamera!.Transform.Angles.Y;
+        Touch(0, TouchPhase.Began);
+        for (var way = 10; way <= 100; way += 10) Touch(way, TouchPhase.Moved);
+        talk.Room.Seconds(0.5f);
+        Assert.False(talk.IsMuteInRoom);
+        Touch(100, TouchPhase.Ended);
+        Assert.Equal((TalkState.Ready, 20), (talk.State, MathF.Round(player.playerCamera.Transform.Angles.Y - before)));
+
+        void Touch(float way, TouchPhase phase)
+        {
+            talk.Mina.Input.FeedTouch(1, place + Vector2.UnitX * way, phase);
+            talk.Room.Frames();
+        }
     }
 
     [Theory, MemberData(nameof(Kinds))]

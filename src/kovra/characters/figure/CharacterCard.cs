@@ -21,13 +21,18 @@ public sealed class CharacterCard : FollowsLanguage
     public Button? button;
 
     private TalkingCharacter? _character;
+    private HeldByResting? _hold;
     private Talk? _shown;
 
-    protected override void OnCreated() => _character = SceneObject.FindInParents<TalkingCharacter>();
+    protected override void OnCreated()
+    {
+        _character = SceneObject.FindInParents<TalkingCharacter>();
+        _hold = button?.SceneObject.FindOrAdd<HeldByResting>();
+    }
 
     protected override void Apply() => _shown = null;
 
-    protected override void Tick() => _character?.IsTalkButtonHeld = button is { IsActive: true, IsPressed: true };
+    protected override void Tick() => _character?.IsTalkButtonHeld = _hold is { IsActive: true, IsHeld: true };
 
     protected override void LateTick()
     {

@@ -33,6 +33,9 @@ public sealed partial class Android_NetworkCharacterController : FirstPersonPlay
     private double _lastGroundedTime = Never;
     private Joystick? joystick;
 
+    /// <summary>As far as the room is concerned.</summary>
+    public bool MayJump => Rules is { canWalk: true, canJump: true };
+
     public Joystick? MovementJoystick => joystick.OrNone();
 
     protected override (float Pitch, float Yaw) OwnLook
@@ -104,7 +107,8 @@ public sealed partial class Android_NetworkCharacterController : FirstPersonPlay
     private bool TurnsLook(Touch touch) =>
         touch.Phase is TouchPhase.Moved or TouchPhase.Stationary
         && touch.Position.X >= Screen.Current.Width / 2f
-        && !IsInterface(EventSystem.Current?.ObjectAt(touch.Position));
+        && EventSystem.Current?.ObjectAt(touch.Position) is var thing
+        && (!IsInterface(thing) || thing?.FindInParents<HeldByResting>() is { IsHeld: false });
 
     // Signs and wall screens are canvases too, but a swipe across them must not stall.
     internal bool IsInterface(SceneObject? thing) =>

@@ -215,7 +215,7 @@ public sealed class Android_Raycast : Behaviour
 
         var canGrab = isHoldingObject || lookedAtGrabbable != null;
         Offer(grabButtonObject, canOffer && canGrab, grabButtonText, isHoldingObject ? dropLabel : grabLabel);
-        Offer(jumpButtonContainer, canOffer && seat == null);
+        Offer(jumpButtonContainer, canOffer && seat == null && androidController!.MayJump);
         Offer(tvFullscreenButtonContainer, canOffer && isTVDetected);
         Offer(aimMark, canOffer && !isHoldingObject && !IsIn360View);
         Offer(aimAdvice, canOffer && Time.UnscaledNow < _advisedUntil);

@@ -73,8 +73,9 @@ public class PhoneWalkingTest
     {
         using var room = new TestRoom(scene: () => AddRules(usual => usual with { canWalk = canWalk, canJump = canJump }));
         var (mina, thumbs) = room.EnterPhone();
+        Assert.Equal(canWalk && canJump, thumbs.Sees("Jump_Button"));
         thumbs.PushStick(0, 0.5f);
-        thumbs.Tap("Jump_Button");
+        mina.Tap(Key.Space);
 
         Assert.Equal(canWalk, mina.OnServer.Transform.Position.Z > 0.1f);
         Assert.Equal(canWalk && canJump, mina.OnServer.Transform.Position.Y > 0.5f);
