@@ -52,18 +52,21 @@ public sealed class CinemaTest
     }
 
     [Fact]
-    public void The_tablet_is_offered_to_those_alone_who_have_stood_up()
+    public void The_tablet_is_offered_to_those_alone_who_have_stood_up_and_a_sitter_is_told_so()
     {
         using var room = new TestRoom(room: "Cinema");
         var mina = room.EnterDesktop();
-        var hint = mina.Player.SceneObject.FindInChildren<DesktopHints>()!.tabletButton!.SceneObject;
+        var hints = mina.Own<DesktopHints>();
+        var (hint, advice) = (hints.tabletButton!.SceneObject, hints.cinemaHint!);
         mina.Tap(Key.T);
         Assert.False(hint.Active || mina.Player.IsTabletVisible);
+        Assert.True(advice.Active);
 
         mina.Tap(Key.Space);
         room.Seconds(0.5f);
         mina.Tap(Key.T);
         Assert.True(hint.Active && mina.Player.IsTabletVisible);
+        Assert.False(advice.Active);
     }
 
     [Fact]

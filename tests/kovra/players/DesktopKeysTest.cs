@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kovra.Engine;
 using Kovra.Netcode;
+using Kovra.Tests.Interaction;
 using Kovra.Tests.Network;
 using Kovra.UI;
 
@@ -89,6 +90,20 @@ public class DesktopKeysTest
         mina.Tap(Key.Space);
         room.Seconds(0.5f);
         Assert.Equal((false, false, true), (help.IsOpen, help.infoPanel!.Active, mina.Player.IsTabletVisible));
+    }
+
+    [Fact]
+    public void The_hints_for_a_held_thing_leave_the_names_of_speakers_and_the_words_of_the_host_free()
+    {
+        using var room = new TestRoom(scene: () => Things.AddBox());
+        var mina = room.EnterDesktop();
+        mina.Click(mina.Input.WindowSize / 2);
+        room.Seconds(0.5f);
+        var hints = mina.Own<HoldingHints>().keys!;
+        Assert.True(hints.Active);
+        var news = mina.Own<SpeakerList>().plate!.Transform.Parent!;
+        foreach (var plate in news.Children) plate.SceneObject.ActiveSelf = true;
+        Assert.InRange(ThumbRule.AreaOnScreen((RectTransform)hints.Transform).YMax, 0, ThumbRule.AreaOnScreen((RectTransform)news).Y);
     }
 
     [Fact]

@@ -9,6 +9,9 @@ public sealed class DesktopHints : Behaviour
     public Button? helpButton, tabletButton;
     public SceneObject? pointerHint;
 
+    /// <summary>In a cinema's seat the tablet stays away, and with it the usual way to mute.</summary>
+    public SceneObject? cinemaHint;
+
     private Windows_InfoPanelToggle? _help;
     private Windows_NetworkCharacterController? _player;
     private bool _hadTablet;
@@ -28,6 +31,7 @@ public sealed class DesktopHints : Behaviour
         if (hasTablet && !_hadTablet) _help?.Close();
         _hadTablet = hasTablet;
         tabletButton?.SceneObject.ActiveSelf = _player is { HasTabletKey: true };
+        cinemaHint?.ActiveSelf = _player is { HasTabletKey: false, View360: not { isActive: true } };
         pointerHint?.ActiveSelf = Screen.Current.CursorLocked && !Input.IsMouseHeld(Windows_NetworkCharacterController.RightButton);
     }
 }
