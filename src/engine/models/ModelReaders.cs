@@ -44,6 +44,8 @@ internal static class ModelReaders
     {
         if (file.Ending is ".fbx" or ".obj") return ModelConverter.FromOlderFormat(file, data, cancellation);
         var gltf = new GltfFile(data, file);
-        return gltf.NeedsDraco ? ModelConverter.Decompress(file, data, cancellation) : gltf;
+        Meshopt.Unpack(gltf, cancellation);
+        if (gltf.Needs(Draco.Extension)) Draco.Unpack(gltf, cancellation);
+        return gltf;
     }
 }

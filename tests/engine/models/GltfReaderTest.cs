@@ -129,8 +129,9 @@ public sealed class GltfReaderTest : IDisposable
     public static TheoryData<string, string, string> Broken => new()
     {
         { "anna.glb", "not a model at all", "anna.glb cannot be used" },
-        { "anna.gltf", "{ \"asset\": { \"version\": \"2.0\" }, \"buffers\": [{ \"byteLength\": 4, \"uri\": \"../../secret.bin\" }] }",
-            "secret.bin" },
+        { "anna.gltf", """
+            { "asset": { "version": "2.0" }, "buffers": [{ "byteLength": 4, "uri": "../../secret.bin" }], "bufferViews": [{ "buffer": 0 }] }
+            """, "secret.bin" },
         { "anna.doc", "", "Models end in .glb, .gltf" },
     };
 

@@ -29,7 +29,6 @@ public sealed class HarmfulModelsTest
               "channels": [{ "sampler": 0, "target": { "node": 0, "path": "scale" } }] }]
             """), "animation keys"),
         ["far away.gltf"] = (() => Write(""" "nodes": [{ "translation": [3e38, 3e38, 0] }] """), "NaN or infinity"),
-        ["meshopt.gltf"] = (() => Write(""" "extensionsRequired": ["EXT_meshopt_compression"] """), "Export it without compression"),
         ["ktx.gltf"] = (() => Write(""" "extensionsRequired": ["KHR_texture_basisu"] """), "Export it with PNG, JPEG or WebP"),
         ["forged log line.gltf"] = (() => Write(""" "extensionsRequired": ["a\nb"] """), "the extension a b."),
     };

@@ -67,21 +67,35 @@ public sealed class ModelsFromToolsTest : IDisposable
     }
 
     [Fact]
-    public void Draco_is_unpacked()
+    public void Of_several_levels_of_detail_the_finest_is_shown()
+    {
+        var chair = Read(Triangle("""
+            "nodes": [{ "name": "Chair", "children": [1, 2, 3] },
+              { "name": "Seat_LOD1", "mesh": 0 }, { "name": "Seat_LOD0", "mesh": 0 }, { "name": "Back.lod2", "mesh": 0 }]
+            """)).Template.Instantiate();
+        Assert.Equal(["Seat_LOD0", "Back.lod2"], chair.FindAllInChildren<MeshRenderer>().Select(part => part.Name));
+    }
+
+    [Fact]
+    public void Draco_is_unpacked_and_all_else_in_the_file_stays_as_it_is()
     {
         // The triangle (0, 0, 0), (1, 0, 0), (0, 2, 0).
         const string packed = "RFJBQ08CAgEBAAAAAwEAAQAAAQf/AREB/wAAAQAJAwAAAgEBAQAMB1UV"
             + "H60qA/Vvgf8HAAD+HwAAIAAAAAD/BwAAAAAAAAAAAAAAAAAAAAAAQAs=";
-        var sail = Read(_file.Write($$"""
-            "extensionsUsed": ["KHR_draco_mesh_compression"], "extensionsRequired": ["KHR_draco_mesh_compression"],
-            "scene": 0, "scenes": [{ "nodes": [0, 1] }], "nodes": [{ "name": "Sail", "mesh": 0 }, { "name": "Mast" }],
+        var sails = Read(_file.Write($$"""
+            "extensionsRequired": ["KHR_draco_mesh_compression"],
+            "extensionsUsed": ["KHR_draco_mesh_compression", "EXT_mesh_gpu_instancing"],
+            "scene": 0, "scenes": [{ "nodes": [0, 1] }], "nodes": [{ "name": "Mast" }, { "name": "Sail", "mesh": 0,
+              "extensions": { "EXT_mesh_gpu_instancing": { "attributes": { "TRANSLATION": 2 } } } }],
             "buffers": [{ "byteLength": 83, "uri": "data:application/octet-stream;base64,{{packed}}" }],
             "bufferViews": [{ "buffer": 0, "byteLength": 83 }],
-            "accessors": [{ "componentType": 5126, "type": "VEC3", "count": 3 }, { "componentType": 5123, "type": "SCALAR", "count": 3 }],
+            "accessors": [{ "componentType": 5126, "type": "VEC3", "count": 3 }, { "componentType": 5123, "type": "SCALAR", "count": 3 },
+              { "componentType": 5126, "type": "VEC3", "count": 2 }],
             "meshes": [{ "primitives": [{ "attributes": { "POSITION": 0 }, "indices": 1,
               "extensions": { "KHR_draco_mesh_compression": { "bufferView": 0, "attributes": { "POSITION": 0 } } } }] }]
-            """)).Template.Instantiate().Transform.FindChild("Sail")!;
-        Assert.True(Vector3.Distance(new Vector3(1, 2, 0), sail.Find<MeshRenderer>()!.Bounds.Size) < 0.01f);
+            """)).Template.Instantiate().FindAllInChildren<MeshRenderer>();
+        Assert.Equal(2, sails.Count);
+        Assert.All(sails, sail => Assert.True(Vector3.Distance(new Vector3(1, 2, 0), sail.Bounds.Size) < 0.01f));
     }
 
     [Fact]

@@ -1,12 +1,14 @@
+using System.Numerics;
 using System.Reflection;
+using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 using System.Text;
 
 namespace Kovra.Engine;
 
 /// <summary>
-/// The few calls of the importer's C interface that are needed, all of them the same in its versions 5 and 6. Only a
-/// <see cref="ConversionWorker"/> may make them.
+/// The few calls of the importer's C interface that are needed, all of them the same in its versions 5 and 6. Only an
+/// <see cref="IGuardedWorker"/> may make them.
 /// </summary>
 internal static unsafe partial class Assimp
 {
@@ -29,6 +31,25 @@ internal static unsafe partial class Assimp
         NativeLibrary.SetDllImportResolver(assembly, (name, _, _) => name == Library ? library : 0);
     }
 
+    /// <param name="options">0, or what <see cref="CreateOptions"/> gave.</param>
+    /// <exception cref="InvalidDataException">Tells why the file cannot be used.</exception>
+    public static Scene* Read(string name, uint steps, nint options, Func<string, byte[]?> readFile)
+    {
+        // The importer opens each file several times.
+        var known = new Dictionary<string, byte[]?>();
+        var files = AssimpFiles.Over(other => known.TryGetValue(other, out var bytes) ? bytes : known[other] = readFile(other));
+        var scene = Import(name, steps, &files, options);
+        if (scene != null) return scene;
+        var error = Marshal.PtrToStringUTF8(GetError()) ?? "";
+        throw new InvalidDataException(error switch
+        {
+            _ when error.StartsWith("No meshes remaining", StringComparison.Ordinal) => ModelReaders.NoFaces,
+            // The packaged library is built without it.
+            _ when error.Contains("Draco mesh compression not supported") => Draco.NotHere,
+            _ => $"It is damaged, or too old. Export it again, best as glTF. ({error})",
+        });
+    }
+
     [LibraryImport(Library, EntryPoint = "aiCreatePropertyStore")]
     public static partial nint CreateOptions();
 
@@ -39,10 +60,10 @@ internal static unsafe partial class Assimp
     public static partial void SetFloat(nint options, string name, float value);
 
     [LibraryImport(Library, EntryPoint = "aiImportFileExWithProperties", StringMarshalling = StringMarshalling.Utf8)]
-    public static partial Scene* Import(string name, uint steps, AssimpFiles.FileSystem* files, nint options);
+    private static partial Scene* Import(string name, uint steps, AssimpFiles.FileSystem* files, nint options);
 
     [LibraryImport(Library, EntryPoint = "aiGetErrorString")]
-    public static partial nint GetError();
+    private static partial nint GetError();
 
     [LibraryImport(Library, EntryPoint = "aiExportSceneToBlob", StringMarshalling = StringMarshalling.Utf8)]
     public static partial Blob* Export(Scene* scene, string format, uint steps);
@@ -56,17 +77,57 @@ internal static unsafe partial class Assimp
 
     public struct Scene
     {
-        // Its flags and root, then a count and an address for each of meshes, materials, animations, textures, lights and cameras.
+        public nint Flags;
+        public Node* Root;
+        public uint MeshCount;
+        public Mesh** Meshes;
+
+        // A count and an address for each of materials, animations, textures, lights and cameras.
         public Skipped Contents;
         public Metadata* Metadata;
 
-        [System.Runtime.CompilerServices.InlineArray(14)]
+        [InlineArray(10)]
         public struct Skipped { public nint Word; }
+    }
+
+    public struct Node
+    {
+        public Text Name;
+        public Matrix4x4 Place;
+        public Node* Parent;
+        public uint ChildCount;
+        public Node** Children;
+        public uint MeshCount;
+        public uint* Meshes;
+        public Metadata* Metadata;
+    }
+
+    public struct Mesh
+    {
+        public uint Kinds, VertexCount, FaceCount;
+        public Place* Places;
+
+        // Normals, tangents and their like, eight sets of colours and of texture coordinates, and the lengths of these.
+        public Skipped Attributes;
+        public Face* Faces;
+        public uint BoneCount;
+
+        [InlineArray(23)]
+        public struct Skipped { public nint Word; }
+    }
+
+    /// <summary>Its numbers as they are, since not all that is read this way are floats.</summary>
+    public struct Place { public uint X, Y, Z; }
+
+    public struct Face
+    {
+        public uint Count;
+        public uint* Vertices;
     }
 
     public struct Metadata
     {
-        private const int IntType = 1, FloatType = 3, DoubleType = 4;
+        private const int BoolType = 0, IntType = 1, FloatType = 3, DoubleType = 4;
 
         public uint Count;
         public Text* Keys;
@@ -80,6 +141,7 @@ internal static unsafe partial class Assimp
                 var value = Values[i].Value;
                 return Values[i].Type switch
                 {
+                    BoolType => *(byte*)value,
                     IntType => *(int*)value,
                     FloatType => *(float*)value,
                     DoubleType => (float)*(double*)value,

@@ -20,6 +20,7 @@ internal sealed unsafe class ConversionWorker : IGuardedWorker
         var name = Encoding.UTF8.GetString(request);
         var scene = Import(name, readFile);
         var isFbx = name.EndsWith(".fbx", StringComparison.OrdinalIgnoreCase);
+        HiddenParts.Remove(scene);
         var placement = isFbx && scene->Metadata != null ? PlacementOf(*scene->Metadata) : Matrix4x4.Identity;
         var glb = Assimp.Export(scene, "glb2", 0);
         if (glb == null) throw new InvalidDataException("It is damaged.");
@@ -29,21 +30,12 @@ internal sealed unsafe class ConversionWorker : IGuardedWorker
     private static Assimp.Scene* Import(string name, Func<string, byte[]?> readFile)
     {
         var options = Assimp.CreateOptions();
-        Assimp.SetInteger(options, "IMPORT_FBX_PRESERVE_PIVOTS", 0); // They would stand as objects between the bones.
         Assimp.SetInteger(options, "PP_SBP_REMOVE", Assimp.PointsAndLines);
         Assimp.SetFloat(options, "PP_GSN_MAX_SMOOTHING_ANGLE", SmoothingAngle);
         const uint steps = Assimp.Triangulate | Assimp.SortByPrimitive | Assimp.SmoothNormals
             | Assimp.JoinVertices | Assimp.LimitBoneWeights;
 
-        // The importer opens each file several times.
-        var known = new Dictionary<string, byte[]?>();
-        var files = AssimpFiles.Over(other => known.TryGetValue(other, out var bytes) ? bytes : known[other] = readFile(other));
-        var scene = Assimp.Import(name, steps, &files, options);
-        if (scene != null) return scene;
-        var error = Marshal.PtrToStringUTF8(Assimp.GetError()) ?? "";
-        throw new InvalidDataException(error.StartsWith("No meshes remaining", StringComparison.Ordinal)
-            ? ModelReaders.NoFaces
-            : $"It is damaged, or too old. Export it again, best as glTF. ({error})");
+        return Assimp.Read(name, steps, options, readFile);
     }
 
     /// <summary>An FBX file says how many centimetres its unit has, and which of its axes point right, up and forward.</summary>

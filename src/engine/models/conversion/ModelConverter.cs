@@ -6,25 +6,17 @@ using System.Text.Json.Nodes;
 
 namespace Kovra.Engine;
 
-/// <summary>Has a guarded process make plain glTF of what our own reader cannot take: FBX, OBJ, and glTF compressed with Draco.</summary>
+/// <summary>Has a guarded process make plain glTF of what our own reader cannot take: FBX and OBJ.</summary>
 internal static class ModelConverter
 {
     private static readonly GuardLimits Limits = new(TimeSpan.FromSeconds(15), 700 << 20);
 
-    public static GltfFile Decompress(ModelFile file, byte[] data, CancellationToken cancellation)
-    {
-        // The importer goes by the ending, and an address may have the wrong one.
-        var gltf = Convert(file, GltfFile.IsBinary(data) ? "model.glb" : "model.gltf", data, cancellation);
-        // It joins several top objects below one of its own.
-        if (TopOf(gltf) is var top && (string?)top["name"] == "ROOT") Dissolve(top, gltf);
-        return gltf;
-    }
-
     public static GltfFile FromOlderFormat(ModelFile file, byte[] data, CancellationToken cancellation)
     {
         var isObj = file.Ending == ".obj";
-        var gltf = Convert(file, Path.GetFileName(file.Name), isObj ? AsPlainLines(data) : data, cancellation);
+        var gltf = Convert(file, Path.GetFileName(file.Name), isObj ? AsPlainLines(data) : WithReadableVisibility(data), cancellation);
         Dissolve(TopOf(gltf), gltf);
+        PivotObjects.Fold(gltf.Json);
         gltf.IsFromOlderFormat = true;
         // They would move the top objects in the file's own units and axes.
         gltf.Json.Remove("animations");
@@ -54,6 +46,23 @@ internal static class ModelConverter
         [0xEF, 0xBB, 0xBF, .. var rest] => [.. rest, (byte)'\n'],
         _ => [.. text, (byte)'\n'],
     };
+
+    /// <summary>The importer leaves out properties of this type, though they hold a number. Here they say so.</summary>
+    private static byte[] WithReadableVisibility(byte[] fbx)
+    {
+        byte[]? changed = null;
+        foreach (var (mark, number) in new[]
+        {
+            ("S\n\0\0\0VisibilityS\n\0\0\0Visibility"u8.ToArray(), "double\0\0\0\0"u8.ToArray()),
+            ("\"Visibility\", \"Visibility\""u8.ToArray(), "double\"    "u8.ToArray()),
+        })
+            for (var (at, end) = (0, 0); (at = fbx.AsSpan(end).IndexOf(mark)) >= 0;)
+            {
+                end += at + mark.Length;
+                number.CopyTo(changed ??= [.. fbx], end - number.Length);
+            }
+        return changed ?? fbx;
+    }
 
     private static JsonObject TopOf(GltfFile gltf) => gltf.Json["nodes"]![(int)gltf.Json["scenes"]![0]!["nodes"]![0]!]!.AsObject();
 

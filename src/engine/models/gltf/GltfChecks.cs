@@ -10,7 +10,6 @@ namespace Kovra.Engine;
 /// </summary>
 internal static class GltfChecks
 {
-    public const string Draco = "KHR_draco_mesh_compression";
     public const string OtherVersion = "It is not glTF 2.0. Export it again in that version.";
 
     private const int MostTokens = 2_000_000, MostLevels = 128, MostChannels = 20_000, MostSparseValues = 2_000_000;
@@ -50,9 +49,7 @@ internal static class GltfChecks
     {
         var refusal = extension switch
         {
-            Draco => null,
-            "EXT_meshopt_compression" or "KHR_meshopt_compression" =>
-                "It is compressed with meshopt. Export it without compression, or with Draco.",
+            Meshopt.Extension or Draco.Extension => null,
             "KHR_texture_basisu" => "Its pictures are compressed as KTX2. Export it with PNG, JPEG or WebP pictures.",
             _ when Gltf.ExtensionsFactory.SupportedExtensions.Contains(extension) => null,
             _ => $"It needs the extension {extension}. Export it without that.",

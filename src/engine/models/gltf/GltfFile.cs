@@ -55,7 +55,7 @@ internal sealed class GltfFile
     /// <inheritdoc cref="ModelFile.StandsAlone"/>
     public bool StandsAlone => _origin.StandsAlone;
 
-    public bool NeedsDraco => GltfChecks.RequiredExtensions(Json).Contains(GltfChecks.Draco);
+    public bool Needs(string extension) => GltfChecks.RequiredExtensions(Json).Contains(extension);
 
     public static bool IsBinary(ReadOnlySpan<byte> data) => data.StartsWith("glTF"u8);
 
@@ -78,7 +78,27 @@ internal sealed class GltfFile
         var image = Json["images"]![number]!;
         var address = (string?)image["uri"];
         var name = (string?)image["name"] ?? (address == null || IsInline(address) ? $"picture {number}" : address);
-        return _images[number] = new GltfImage(Shorten(name), address != null ? Fetch(address) : ViewAt((int)image["bufferView"]!));
+        return _images[number] = new GltfImage(Shorten(name), address != null ? Fetch(address) : Find(ViewAt(image["bufferView"])));
+    }
+
+    /// <summary>The bytes that a view of a buffer names, or whatever else has the same entries.</summary>
+    public ArraySegment<byte> Find(JsonNode view) =>
+        BufferAt((int)view["buffer"]!).Slice((int?)view["byteOffset"] ?? 0, (int)view["byteLength"]!);
+
+    /// <summary>Gives back its number.</summary>
+    public int AddBuffer(byte[] bytes)
+    {
+        var buffers = Json["buffers"]?.AsArray() ?? (Json["buffers"] = new JsonArray()).AsArray();
+        buffers.Add(new JsonObject { ["byteLength"] = bytes.Length });
+        _buffers[buffers.Count - 1] = bytes;
+        return buffers.Count - 1;
+    }
+
+    /// <summary>Once nothing in the file needs it any more.</summary>
+    public void ForgetExtension(string name)
+    {
+        foreach (var list in new[] { "extensionsUsed", "extensionsRequired" })
+            Json[list]?.AsArray().RemoveAll(entry => (string?)entry == name);
     }
 
     /// <summary>
@@ -99,7 +119,7 @@ internal sealed class GltfFile
             writer.WriteEndObject();
         }
         text.Position = 0;
-        var context = Gltf.ReadContext.Create(number => BufferAt(int.Parse(number)));
+        var context = Gltf.ReadContext.Create(number => BufferInUse(int.Parse(number)));
         context.Validation = ValidationMode.Skip;
         return context.ReadTextSchema2(text);
     }
@@ -109,9 +129,13 @@ internal sealed class GltfFile
         "textures" => new JsonArray([.. Json.Objects(key).Select(texture =>
             texture["sampler"] is { } sampler ? new JsonObject { ["sampler"] = (int)sampler } : [])]),
         "buffers" => new JsonArray([.. Json.Objects(key).Select((_, i) =>
-            new JsonObject { ["uri"] = $"{i}", ["byteLength"] = BufferAt(i).Count })]),
+            new JsonObject { ["uri"] = $"{i}", ["byteLength"] = BufferInUse(i).Count })]),
         _ => value,
     };
+
+    /// <summary>Of one that was unpacked nothing may be left but its length.</summary>
+    private ArraySegment<byte> BufferInUse(int index) =>
+        Json.Objects("bufferViews").Any(view => (int)view["buffer"]! == index) ? BufferAt(index) : new byte[1];
 
     private ArraySegment<byte> BufferAt(int index)
     {
@@ -121,11 +145,7 @@ internal sealed class GltfFile
             ?? throw new InvalidDataException($"\"{Shorten(address ?? "Its buffer")}\" is missing. Export it as one .glb file.");
     }
 
-    private ArraySegment<byte> ViewAt(int index)
-    {
-        var view = Json["bufferViews"]![index]!;
-        return BufferAt((int)view["buffer"]!).Slice((int?)view["byteOffset"] ?? 0, (int)view["byteLength"]!);
-    }
+    private JsonNode ViewAt(JsonNode? index) => Json["bufferViews"]![(int)index!]!;
 
     private ArraySegment<byte>? Fetch(string address)
     {

@@ -45,7 +45,7 @@ internal sealed class GltfReader
     {
         var top = (source.DefaultScene ?? source.LogicalScenes.FirstOrDefault())?.VisualChildren
             ?? source.LogicalNodes.Where(node => node.VisualParent == null);
-        foreach (var node in top)
+        foreach (var node in WithoutCoarseLevels(top))
             AddNode(node, _root, file.Placement.IsIdentity ? node.LocalTransform : node.LocalMatrix * file.Placement);
         foreach (var (node, plan) in _plans.Where(entry => entry.Key.Mesh != null))
         {
@@ -68,7 +68,14 @@ internal sealed class GltfReader
     private void AddNode(Gltf.Node node, ObjectPlan parent, AffineTransform transform)
     {
         var plan = _plans[node] = AddObject(node.Name ?? node.Mesh?.Name ?? $"Object {node.LogicalIndex}", parent, transform);
-        foreach (var child in node.VisualChildren) AddNode(child, plan, child.LocalTransform);
+        foreach (var child in WithoutCoarseLevels(node.VisualChildren)) AddNode(child, plan, child.LocalTransform);
+    }
+
+    private static IEnumerable<Gltf.Node> WithoutCoarseLevels(IEnumerable<Gltf.Node> nodes)
+    {
+        Gltf.Node[] all = [.. nodes];
+        return all.Zip(LevelsOfDetail.Shown(Array.ConvertAll(all, node => node.Name ?? ""))).Where(entry => entry.Second)
+            .Select(entry => entry.First);
     }
 
     private ObjectPlan AddObject(string name, ObjectPlan parent, AffineTransform transform)
