@@ -24,7 +24,17 @@ internal sealed class HandMadeModel
 
     public int Whole(string type, params ushort[] values) =>
         Add([.. values.SelectMany(BitConverter.GetBytes)],
-            $"\"componentType\": 5123, \"type\": \"{type}\", \"count\": {values.Length / (type == "VEC4" ? 4 : 1)}");
+            $"\"componentType\": 5123, \"type\": \"{type}\", \"count\": {values.Length / (type == "SCALAR" ? 1 : type[^1] - '0')}");
+
+    /// <summary>All zero but for one value: both are numbers of lists that are written already, and of no sparse ones.</summary>
+    public int Sparse(string type, int count, int index, int value)
+    {
+        _accessors.Add($$"""
+            { "componentType": 5126, "type": "{{type}}", "count": {{count}}, "sparse": { "count": 1,
+              "indices": { "bufferView": {{index}}, "componentType": 5123 }, "values": { "bufferView": {{value}} } } }
+            """);
+        return _accessors.Count - 1;
+    }
 
     public byte[] Write(string content) =>
         Encoding.UTF8.GetBytes($$"""{ "asset": { "version": "2.0" }, {{content}}{{(_data.Count > 0 ? Data() : "")}} }""");

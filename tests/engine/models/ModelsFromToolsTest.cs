@@ -46,6 +46,18 @@ public sealed class ModelsFromToolsTest : IDisposable
     }
 
     [Fact]
+    public void Vertices_may_be_whole_numbers()
+    {
+        var places = _file.Whole("VEC3", 0, 0, 0, 400, 0, 0, 0, 200, 0);
+        var sail = Read(_file.Write($$"""
+            "extensionsUsed": ["KHR_mesh_quantization"], "extensionsRequired": ["KHR_mesh_quantization"],
+            "nodes": [{ "mesh": 0, "scale": [0.01, 0.01, 0.01] }],
+            "meshes": [{ "primitives": [{ "attributes": { "POSITION": {{places}} } }] }]
+            """)).Template.Instantiate();
+        Assert.Equal(new Vector3(4, 2, 0), sail.FindInChildren<MeshRenderer>()!.Bounds.Size);
+    }
+
+    [Fact]
     public void Each_instance_is_an_object()
     {
         var places = _file.Floats("VEC3", 0, 0, 2, 0, 0, 4);
@@ -64,6 +76,36 @@ public sealed class ModelsFromToolsTest : IDisposable
         Assert.Equal("Plane.001", resources.Load<Mesh>("studio#Floor")!.Name);
         var whole = resources.Load<Mesh>("studio#*")!;
         Assert.Equal((6, new Vector3(1, 1, 5)), (whole.Triangles[0].Length, whole.Bounds.Size));
+    }
+
+    [Fact]
+    public void Glass_is_seen_through_and_a_missing_picture_is_chequered_only_where_it_is_a_colour()
+    {
+        var glass = Read(Triangle("""
+            "extensionsUsed": ["KHR_materials_transmission", "KHR_materials_variants"], "extensionsRequired": ["KHR_materials_variants"],
+            "extensions": { "KHR_materials_variants": { "variants": [{ "name": "Red" }] } },
+            "nodes": [{ "mesh": 0 }], "images": [{ "uri": "lost.png" }], "textures": [{ "source": 0 }],
+            "materials": [{ "extensions": { "KHR_materials_transmission": { "transmissionFactor": 1 } },
+              "normalTexture": { "index": 0 }, "emissiveTexture": { "index": 0 } }]
+            """, more: """, "material": 0""")).Materials[0];
+        Assert.Equal((true, 0.25f), (glass.HasKeyword(Shader.BlendKeyword), glass.GetColor(Material.MainColor).A));
+        Assert.False(glass.HasKeyword("_NORMALMAP"));
+        Assert.NotNull(glass.GetTexture("_EmissionMap"));
+    }
+
+    [Fact]
+    public void An_animation_that_cannot_be_read_is_left_out()
+    {
+        var (times, turns, index) = (_file.Floats("SCALAR", 0, 1), _file.Floats("VEC4", 0, 0, 0, 1, 0, 1, 0, 0), _file.Whole("SCALAR", 1));
+        var top = Read(Triangle($$"""
+            "nodes": [{ "mesh": 0 }], "animations": [{{Move("Sparse", _file.Sparse("VEC4", 2, index, turns))}}, {{Move("Spin", turns)}}]
+            """));
+        Assert.Equal("Spin", Assert.Single(top.Clips).Name);
+
+        string Move(string name, int output) => $$"""
+            { "name": "{{name}}", "samplers": [{ "input": {{times}}, "output": {{output}} }],
+              "channels": [{ "sampler": 0, "target": { "node": 0, "path": "rotation" } }] }
+            """;
     }
 
     [Fact]

@@ -47,7 +47,6 @@ internal sealed class Draco
         foreach (var part in file.Json.Objects("meshes").SelectMany(mesh => mesh.Objects("primitives")))
             if (part["extensions"]?[Extension] is JsonObject packed) draco.Add(part, packed);
         draco.PutBack(draco.Ask(cancellation));
-        file.ForgetExtension(Extension);
     }
 
     /// <summary>

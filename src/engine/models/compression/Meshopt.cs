@@ -18,7 +18,6 @@ internal static class Meshopt
     /// <summary>Leaves plain lists, all of them in one more buffer.</summary>
     public static void Unpack(GltfFile file, CancellationToken cancellation)
     {
-        file.ForgetExtension(Extension);
         var packed = file.Json.Objects("bufferViews").Where(view => view["extensions"]?[Extension] != null).ToArray();
         if (packed.Length == 0) return;
         var lists = Array.ConvertAll(packed, view => PackedList.Of(view["extensions"]![Extension]!.AsObject()));

@@ -51,6 +51,8 @@ internal static class GltfChecks
         {
             Meshopt.Extension or Draco.Extension => null,
             "KHR_texture_basisu" => "Its pictures are compressed as KTX2. Export it with PNG, JPEG or WebP pictures.",
+            // Without one of these a thing looks plainer, but as its author wants it where they are not known.
+            _ when extension.StartsWith("KHR_materials_", StringComparison.Ordinal) => null,
             _ when Gltf.ExtensionsFactory.SupportedExtensions.Contains(extension) => null,
             _ => $"It needs the extension {extension}. Export it without that.",
         };

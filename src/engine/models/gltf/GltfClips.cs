@@ -10,11 +10,18 @@ internal static class GltfClips
     private const int MostPieces = 30; // Between two keys, however long a file says that takes.
 
     /// <param name="pathOf">Null for what is not part of the scene.</param>
-    public static AnimationClip[] Read(Gltf.ModelRoot source, ModelBudget budget, Func<Gltf.Node, string?> pathOf)
+    public static AnimationClip[] Read(Gltf.ModelRoot source, string fileName, ModelBudget budget, Func<Gltf.Node, string?> pathOf)
     {
-        var clips = source.LogicalAnimations
-            .Select(animation => (animation.Name, Tracks: ReadTracks(animation, budget, pathOf).ToArray()))
-            .ToArray();
+        var clips = new List<(string? Name, (AnimationTrack Track, bool AtRest)[] Tracks)>();
+        foreach (var animation in source.LogicalAnimations)
+        {
+            try { clips.Add((animation.Name, [.. ReadTracks(animation, budget, pathOf)])); }
+            catch (Exception failure) when (failure is not (InvalidDataException or OperationCanceledException))
+            {
+                // The library does not know all that the format allows, and a thing that stands still is better than none.
+                Log.Warning($"{fileName}: An animation is left out, which cannot be read. {failure.Message}");
+            }
+        }
         var moving = clips.SelectMany(clip => clip.Tracks).Where(entry => !entry.AtRest)
             .Select(entry => (entry.Track.Target, entry.Track.Moves)).ToHashSet();
         // Tools write down every bone's place and size, although people only turn theirs. Left in, they would press the

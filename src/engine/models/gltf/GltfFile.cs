@@ -94,16 +94,10 @@ internal sealed class GltfFile
         return buffers.Count - 1;
     }
 
-    /// <summary>Once nothing in the file needs it any more.</summary>
-    public void ForgetExtension(string name)
-    {
-        foreach (var list in new[] { "extensionsUsed", "extensionsRequired" })
-            Json[list]?.AsArray().RemoveAll(entry => (string?)entry == name);
-    }
-
     /// <summary>
-    /// The library gets no images, since it refuses a whole model for one that it does not know. Nor does it test the
-    /// contents: that costs time by what a file claims, and refuses real files for flaws that nobody would see.
+    /// The library gets no images, since it refuses a whole model for one that it does not know; nor does it hear of required
+    /// extensions that the checks know and it does not. It does not test the contents either: that costs time by what a file
+    /// claims, and refuses real files for flaws that nobody would see.
     /// </summary>
     public Gltf.ModelRoot Open()
     {
@@ -111,10 +105,11 @@ internal sealed class GltfFile
         using (var writer = new Utf8JsonWriter(text))
         {
             writer.WriteStartObject();
-            foreach (var (key, value) in Json.Where(entry => entry.Key != "images" && entry.Value is not (null or JsonArray { Count: 0 })))
+            foreach (var (key, value) in Json)
             {
+                if (key == "images" || value == null || ForLibrary(key, value) is var known && known is JsonArray { Count: 0 }) continue;
                 writer.WritePropertyName(key);
-                ForLibrary(key, value!).WriteTo(writer);
+                known.WriteTo(writer);
             }
             writer.WriteEndObject();
         }
@@ -130,6 +125,8 @@ internal sealed class GltfFile
             texture["sampler"] is { } sampler ? new JsonObject { ["sampler"] = (int)sampler } : [])]),
         "buffers" => new JsonArray([.. Json.Objects(key).Select((_, i) =>
             new JsonObject { ["uri"] = $"{i}", ["byteLength"] = BufferInUse(i).Count })]),
+        "extensionsRequired" => new JsonArray([.. GltfChecks.RequiredExtensions(Json)
+            .Where(Gltf.ExtensionsFactory.SupportedExtensions.Contains).Select(name => JsonValue.Create(name))]),
         _ => value,
     };
 

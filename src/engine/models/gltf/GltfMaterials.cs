@@ -8,6 +8,9 @@ internal sealed class GltfMaterials
 {
     private static readonly string[] ShownChannels = ["BaseColor", "Diffuse", "MetallicRoughness", "Normal", "Occlusion", "Emissive"];
 
+    /// <summary>Nothing bends light here, so this is what is left to tell a pane from a hole.</summary>
+    private const float ClearestGlass = 0.75f;
+
     private readonly Dictionary<int, Material> _made = [];
     private readonly GltfFile _file;
     private readonly GltfPictures _pictures;
@@ -58,6 +61,12 @@ internal sealed class GltfMaterials
             material.SetFloat("metallicFactor", 0).SetFloat("roughnessFactor", 1 - glossiness);
         }
         foreach (var channel in ChannelsOf(source)) Read(channel, material);
+        if (source.FindChannel("Transmission") is { Texture: null } glass && glass.GetFactor("TransmissionFactor") is > 0 and var clear)
+        {
+            var color = material.GetColor(Material.MainColor);
+            material.SetColor(Material.MainColor, color.WithAlpha(color.A * (1 - clear * ClearestGlass)));
+            material.SetKeyword(Shader.BlendKeyword, true);
+        }
         return material;
     }
 
@@ -94,7 +103,8 @@ internal sealed class GltfMaterials
 
     private void SetTexture(Material material, Gltf.MaterialChannel channel, string property, string keyword)
     {
-        if (_pictures.Of(channel.Texture) is not { } picture) return;
+        var isColor = channel.Key is "BaseColor" or "Diffuse" or "Emissive";
+        if (_pictures.Of(channel.Texture, isColor) is not { } picture) return;
         material.SetTexture(property, picture);
         if (keyword.Length > 0) material.SetKeyword(keyword, true);
     }

@@ -1,3 +1,4 @@
+using System.Collections.Concurrent;
 using Gltf = SharpGLTF.Schema2;
 
 namespace Kovra.Engine;
@@ -9,6 +10,7 @@ internal sealed class GltfPictures
     private const long MostPixelsKept = 24 << 20, MostPixelsDecoded = 512 << 20, MostPixelsAtOnce = 32 << 20;
 
     private readonly Dictionary<Gltf.Texture, Picture?> _ofTexture = [];
+    private readonly ConcurrentBag<Picture> _missing = [];
 
     /// <summary>A picture knows how it wraps, so an image that is used in two ways makes two.</summary>
     private sealed record Use(GltfImage Image, TextureWrap Across, TextureWrap Up);
@@ -24,9 +26,14 @@ internal sealed class GltfPictures
         foreach (var (texture, use) in uses) _ofTexture[texture] = use == null ? null : pictures[use];
     }
 
-    public Picture? Of(Gltf.Texture? texture) => texture == null ? null : _ofTexture[texture];
+    /// <param name="isColor">Where a picture is missing, colour is chequered. Chequered bumps or shine would only look strange.</param>
+    public Picture? Of(Gltf.Texture? texture, bool isColor)
+    {
+        if (texture == null || _ofTexture[texture] is not { } picture) return null;
+        return isColor || !_missing.Contains(picture) ? picture : null;
+    }
 
-    private static Dictionary<Use, Picture> Decode(Use[] uses, int side, GltfFile file, CancellationToken cancellation)
+    private Dictionary<Use, Picture> Decode(Use[] uses, int side, GltfFile file, CancellationToken cancellation)
     {
         var sizes = Array.ConvertAll(uses, use => use.Image.Bytes is { } bytes ? PictureFile.SizeOf(bytes) : default);
         if (sizes.Sum(size => PixelsOf(size, int.MaxValue)) > MostPixelsDecoded)
@@ -42,7 +49,7 @@ internal sealed class GltfPictures
         return uses.Zip(pictures).ToDictionary();
     }
 
-    private static Picture Decode(Use use, int longestSide, GltfFile file)
+    private Picture Decode(Use use, int longestSide, GltfFile file)
     {
         var trouble = "It is missing.";
         if (use.Image.Bytes is not { } bytes || !PictureFile.TryDecode([.. bytes], out var picture, out trouble, longestSide))
@@ -51,6 +58,7 @@ internal sealed class GltfPictures
             Action<string> tell = file.StandsAlone ? Log.Warning : Log.Error;
             tell($"{file.Name}: Its picture \"{use.Image.Name}\" cannot be shown. {trouble}");
             picture = PictureFile.Checkerboard();
+            _missing.Add(picture);
         }
         picture.Name = use.Image.Name;
         picture.Wrap = use.Across;

@@ -60,7 +60,7 @@ internal sealed class GltfReader
             SharedSkin.Rebind(_plans.Where(entry => _shown.ContainsKey(entry.Value))
                 .OrderBy(entry => entry.Key.Mesh.LogicalIndex).Select(entry => (entry.Value, _shown[entry.Value])));
         var paths = new Dictionary<Gltf.Node, string?>();
-        var clips = GltfClips.Read(source, _budget, node =>
+        var clips = GltfClips.Read(source, file.Name, _budget, node =>
             paths.TryGetValue(node, out var path) ? path : paths[node] = _plans.GetValueOrDefault(node)?.PathBelow(_root));
         return new Model(_root, _shown, [.. _materials.All], clips);
     }
