@@ -11,6 +11,9 @@ internal sealed class GuardedProcess : IDisposable
 {
     public const string WorkerVariable = "KOVRA_GUARDED_WORKER";
 
+    /// <summary>Begins the message where a limit was met.</summary>
+    public const string TooCostly = "Reading it takes";
+
     private const int MillisecondsBetweenChecks = 10, MostFiles = 64;
 
     private readonly Process _process;
@@ -64,9 +67,9 @@ internal sealed class GuardedProcess : IDisposable
             {
                 var (time, memory) = Measure();
                 if (memory > _limits.MemoryBytes)
-                    throw new InvalidDataException($"Reading it takes more than {_limits.MemoryBytes >> 20} MB of memory.");
+                    throw new InvalidDataException($"{TooCostly} more than {_limits.MemoryBytes >> 20} MB of memory.");
                 if (time - timeBefore > _limits.ProcessorTime || clock.Elapsed > _limits.ClockTime)
-                    throw new InvalidDataException("Reading it takes too long.");
+                    throw new InvalidDataException($"{TooCostly} too long.");
             }
             reply = talk.GetAwaiter().GetResult();
         }

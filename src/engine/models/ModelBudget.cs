@@ -18,7 +18,7 @@ internal sealed class ModelBudget(bool standsAlone, CancellationToken cancellati
     public Allowance Keys { get; } = new(MostKeys, "animation keys", cancellation);
 
     public static InvalidDataException TooMany(long most, string things) =>
-        new(FormattableString.Invariant($"It has more than {most:N0} {things}. Export a simpler one."));
+        ModelErrors.Refusal(ModelErrors.TooComplex, FormattableString.Invariant($"It has more than {most:N0} {things}."));
 
     public sealed class Allowance(long most, string things, CancellationToken cancellation = default)
     {

@@ -30,7 +30,7 @@ public sealed class HarmfulModelsTest
             """), "animation keys"),
         ["far away.gltf"] = (() => Write(""" "nodes": [{ "translation": [3e38, 3e38, 0] }] """), "NaN or infinity"),
         ["ktx.gltf"] = (() => Write(""" "extensionsRequired": ["KHR_texture_basisu"] """), "Export it with PNG, JPEG or WebP"),
-        ["forged log line.gltf"] = (() => Write(""" "extensionsRequired": ["a\nb"] """), "the extension a b."),
+        ["forged log line.gltf"] = (() => Write(""" "extensionsRequired": ["a\nb"] """), "(a b)"),
     };
 
     public static TheoryData<string> Names => [.. Files.Keys];
@@ -38,6 +38,16 @@ public sealed class HarmfulModelsTest
     [Theory, MemberData(nameof(Names))]
     public async Task It_is_refused_in_one_line(string name) =>
         Assert.Contains(Files[name].Line, (await Model.TryRead(Files[name].Make(), name)).Error);
+
+    [Fact]
+    public void Its_sender_is_told_the_first_sentence_alone()
+    {
+        foreach (var field in typeof(ModelErrors).GetFields())
+        {
+            var sentence = (string)field.GetRawConstantValue()!;
+            Assert.Equal(sentence, ModelErrors.SentenceOf(sentence + " (More for the log.)"));
+        }
+    }
 
     [Fact]
     public async Task An_fbx_file_that_is_too_much_for_the_importer_ends_only_the_child()

@@ -148,7 +148,7 @@ public sealed class SharingTest : IDisposable
     }
 
     [Theory]
-    [InlineData("{0}/page", MediaErrors.NoPicture, MediaErrors.NoModel)]
+    [InlineData("{0}/page", MediaErrors.NoPicture, ModelErrors.NoModel)]
     [InlineData("{0}/gone", MediaErrors.NotFetched, MediaErrors.NotFetched)]
     [InlineData("{0}/huge", MediaErrors.TooLarge, MediaErrors.TooLarge)]
     [InlineData("http://192.0.2.1/thing", MediaErrors.AddressRefused, MediaErrors.AddressRefused)]

@@ -1,4 +1,5 @@
 using Kovra.Engine;
+using Kovra.Network;
 
 namespace Kovra.Tests;
 
@@ -20,6 +21,18 @@ public sealed class TranslationTest
         Assert.Contains(example, texts.Select(found => found.text));
         var missing = texts.Where(found => IsWording(found.text) && Texts.Of(found.text) == found.text).Distinct().ToArray();
         Assert.True(missing.Length == 0, $"Add these to the fa.json of their subject:\n{string.Join('\n', missing)}");
+    }
+
+    [Theory]
+    [InlineData(typeof(MediaErrors)), InlineData(typeof(ModelErrors)), InlineData(typeof(VideoErrors))]
+    public void Every_reason_for_a_file_that_is_not_shown_has_its_Persian_one(Type reasons)
+    {
+        using var world = new TestWorld();
+        ProgramStart.Prepare(world.World);
+        LocalizationManager.Load("fa");
+        var texts = reasons.GetFields().Select(field => (string)field.GetRawConstantValue()!).ToArray();
+        Assert.NotEmpty(texts);
+        Assert.DoesNotContain(texts, text => Texts.Of(text) == text);
     }
 
     private static Document? Read(Resources resources, string file) =>

@@ -1,6 +1,7 @@
 using Kovra.API;
 using Kovra.API.Models;
 using Kovra.Engine;
+using Kovra.Network;
 using Kovra.UI;
 
 namespace Kovra.Tests.Tablets;
@@ -48,6 +49,25 @@ public sealed class TabletFilesTest
         place.Room.Await(() => lateAnswer.IsCompleted);
         mina.Press("Images");
         Assert.True(mina.Reads("No files here"));
+    }
+
+    [Theory]
+    [InlineData("Mina.glb", "Loading the model…", "It is in the room, behind your tablet.")]
+    [InlineData("Valley.jpg", "Loading the picture…", "It is in the room, behind your tablet.")]
+    [InlineData("Old.gltf", "Loading the model…", ModelErrors.OldGltf)]
+    [InlineData("Empty.gltf", "Loading the model…", ModelErrors.NothingToSee)]
+    [InlineData("Gone.png", "Loading the picture…", MediaErrors.NotFetched)]
+    public void Who_puts_a_file_into_the_room_is_told_when_it_is_there_or_else_why_it_is_not(string file, string first, string then)
+    {
+        using var place = new TabletRoom();
+        var (mina, jonas) = (place.Enter(), place.Enter("Jonas"));
+        if (then is ModelErrors.OldGltf or MediaErrors.NotFetched) place.Room.ExpectError("Failed to load");
+        place.Open(mina, file);
+        Assert.True(mina.Reads(first));
+        place.Room.Await(() => mina.Reads(then));
+        Assert.False(mina.Reads(first));
+        Assert.False(jonas.Reads(then));
+        if (then[0] != 'I') place.Room.Await(() => jonas.All<MediaStatus>().Any(status => status.Line == then));
     }
 
     [Fact]

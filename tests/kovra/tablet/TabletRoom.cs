@@ -9,7 +9,10 @@ namespace Kovra.Tests.Tablets;
 /// <summary>A room with a TV and all spawners, and a backend that gives everybody the same files and takes uploads.</summary>
 internal sealed class TabletRoom : IDisposable
 {
-    private readonly LocalServer _media = MediaKit.Serve(("broken.pdf", "No document"u8.ToArray()));
+    private readonly LocalServer _media = MediaKit.Serve(
+        ("broken.pdf", "No document"u8.ToArray()),
+        ("old.gltf", """{ "asset": { "version": "1.0" } }"""u8.ToArray()),
+        ("empty.gltf", """{ "asset": { "version": "2.0" }, "nodes": [{ "name": "Nobody" }] }"""u8.ToArray()));
     private readonly LocalServer _backend;
 
     /// <param name="room">A packed one in place of the bare floor.</param>
@@ -24,6 +27,9 @@ internal sealed class TabletRoom : IDisposable
             Describe("Mina.glb", "model", "avatars/1.glb"),
             Describe("گزارش فصل.pdf", "pdf", "broken.pdf"),
             Describe("Slow.pdf", "pdf", "never"),
+            Describe("Old.gltf", "model", "old.gltf"),
+            Describe("Empty.gltf", "model", "empty.gltf"),
+            Describe("Gone.png", "image", "gone"),
         ];
         _backend = new LocalServer(Answer);
         Room = new TestRoom(room != null ? scene : () => Furnish(scene), room);

@@ -12,12 +12,7 @@ internal sealed class Draco
 {
     public const string Extension = "KHR_draco_mesh_compression", FileName = "meshes.gltf";
 
-    public const string NotHere =
-        "It is compressed with Draco, which this device cannot unpack. Export it without compression, or with meshopt.";
-
     private const string Packed = "packed";
-    private const string PartTooLarge =
-        "It is compressed with Draco, and has a part with more than 65,536 vertices. Export it without compression, or with meshopt.";
 
     /// <summary>The importer unpacks corners as short numbers only.</summary>
     private const int MostVertices = ushort.MaxValue + 1;
@@ -62,7 +57,8 @@ internal sealed class Draco
         foreach (var (attribute, number) in packed["attributes"]!.AsObject())
         {
             var accessor = accessors[(int)part["attributes"]![attribute]!]!.AsObject();
-            if ((int)accessor["count"]! > MostVertices) throw new InvalidDataException(PartTooLarge);
+            if ((int)accessor["count"]! > MostVertices)
+                throw ModelErrors.Refusal(ModelErrors.DracoTooLarge, $"A part has more than {MostVertices} vertices.");
             AddList((int)accessor["componentType"]!, checked((int)accessor["count"]! * LengthOf(accessor)));
             // The first one is unpacked with all its attributes, whatever they are called. The others find them done.
             var name = names.Count == 0 ? "POSITION" : $"TEXCOORD_{names.Count - 1}";

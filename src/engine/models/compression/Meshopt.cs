@@ -22,7 +22,7 @@ internal static class Meshopt
         if (packed.Length == 0) return;
         var lists = Array.ConvertAll(packed, view => PackedList.Of(view["extensions"]![Extension]!.AsObject()));
         var length = lists.Sum(list => list.Length);
-        if (length > MostBytes) throw new InvalidDataException($"Unpacked it is larger than {MostBytes >> 20} MB. Export a simpler one.");
+        if (length > MostBytes) throw ModelErrors.Refusal(ModelErrors.TooComplex, $"Unpacked it is larger than {MostBytes >> 20} MB.");
 
         var plain = new byte[length];
         var buffer = file.AddBuffer(plain);
@@ -37,7 +37,7 @@ internal static class Meshopt
         }
     }
 
-    public static InvalidDataException Damaged() => new("It is damaged: its compressed data cannot be unpacked.");
+    public static InvalidDataException Damaged() => ModelErrors.Refusal(ModelErrors.Damaged, "Its compressed lists cannot be unpacked.");
 
     /// <summary>Odd numbers stand for the negative ones.</summary>
     public static uint FromZigzag(uint value) => value >> 1 ^ (uint)-(int)(value & 1);

@@ -24,10 +24,10 @@ internal static unsafe partial class Assimp
         var assembly = Assembly.GetExecutingAssembly();
         string[] names = OperatingSystem.IsLinux() ? ["libassimp.so.6", "libassimp.so.5", Library] : [Library];
         if (!names.Any(name => NativeLibrary.TryLoad(name, assembly, null, out library)))
-            throw new InvalidDataException(OperatingSystem.IsWindows()
+            throw ModelErrors.Refusal(ModelErrors.NoLibrary, OperatingSystem.IsWindows()
                 // The library comes with the program, and this is all that it needs besides.
-                ? "This kind of model needs the Visual C++ Redistributable. Install it, or use glTF."
-                : "This kind of model needs the library assimp. Install it (on Debian: libassimp5), or use glTF.");
+                ? "Install the Visual C++ Redistributable."
+                : "Install assimp; on Debian: libassimp5.");
         NativeLibrary.SetDllImportResolver(assembly, (name, _, _) => name == Library ? library : 0);
     }
 
@@ -41,13 +41,13 @@ internal static unsafe partial class Assimp
         var scene = Import(name, steps, &files, options);
         if (scene != null) return scene;
         var error = Marshal.PtrToStringUTF8(GetError()) ?? "";
-        throw new InvalidDataException(error switch
+        throw ModelErrors.Refusal(error switch
         {
-            _ when error.StartsWith("No meshes remaining", StringComparison.Ordinal) => ModelReaders.NoFaces,
+            _ when error.StartsWith("No meshes remaining", StringComparison.Ordinal) => ModelErrors.NoFaces,
             // The packaged library is built without it.
-            _ when error.Contains("Draco mesh compression not supported") => Draco.NotHere,
-            _ => $"It is damaged, or too old. Export it again, best as glTF. ({error})",
-        });
+            _ when error.Contains("Draco mesh compression not supported") => ModelErrors.DracoNotHere,
+            _ => ModelErrors.Damaged,
+        }, error);
     }
 
     [LibraryImport(Library, EntryPoint = "aiCreatePropertyStore")]

@@ -23,7 +23,7 @@ internal sealed unsafe class ConversionWorker : IGuardedWorker
         HiddenParts.Remove(scene);
         var placement = isFbx && scene->Metadata != null ? PlacementOf(*scene->Metadata) : Matrix4x4.Identity;
         var glb = Assimp.Export(scene, "glb2", 0);
-        if (glb == null) throw new InvalidDataException("It is damaged.");
+        if (glb == null) throw new InvalidDataException(ModelErrors.Damaged);
         return [.. MemoryMarshal.AsBytes([placement]), .. new ReadOnlySpan<byte>(glb->Bytes, checked((int)glb->Length))];
     }
 

@@ -10,8 +10,6 @@ namespace Kovra.Engine;
 /// </summary>
 internal static class GltfChecks
 {
-    public const string OtherVersion = "It is not glTF 2.0. Export it again in that version.";
-
     private const int MostTokens = 2_000_000, MostLevels = 128, MostChannels = 20_000, MostSparseValues = 2_000_000;
 
     private static readonly (string List, int Most, string Things)[] Lists =
@@ -31,7 +29,7 @@ internal static class GltfChecks
 
     public static void Check(JsonObject json)
     {
-        if (json["asset"]?["version"]?.ToString() is not ['2', ..]) throw new InvalidDataException(OtherVersion);
+        if (json["asset"]?["version"]?.ToString() is not ['2', ..]) throw new InvalidDataException(ModelErrors.OldGltf);
         foreach (var (list, most, things) in Lists)
             if (json[list]?.AsArray().Count > most) throw ModelBudget.TooMany(most, things);
         if (json.Objects("animations").Sum(animation => animation.Objects("channels").Count()) > MostChannels)
@@ -47,22 +45,18 @@ internal static class GltfChecks
 
     private static void CheckExtension(string extension)
     {
-        var refusal = extension switch
-        {
-            Meshopt.Extension or Draco.Extension => null,
-            "KHR_texture_basisu" => "Its pictures are compressed as KTX2. Export it with PNG, JPEG or WebP pictures.",
-            // Without one of these a thing looks plainer, but as its author wants it where they are not known.
-            _ when extension.StartsWith("KHR_materials_", StringComparison.Ordinal) => null,
-            _ when Gltf.ExtensionsFactory.SupportedExtensions.Contains(extension) => null,
-            _ => $"It needs the extension {extension}. Export it without that.",
-        };
-        if (refusal != null) throw new InvalidDataException(refusal);
+        if (extension == "KHR_texture_basisu") throw ModelErrors.Refusal(ModelErrors.Ktx, extension);
+        // Without one of the second kind a thing looks plainer, but as its author wants it where they are not known.
+        var isKnown = extension is Meshopt.Extension or Draco.Extension
+            || extension.StartsWith("KHR_materials_", StringComparison.Ordinal)
+            || Gltf.ExtensionsFactory.SupportedExtensions.Contains(extension);
+        if (!isKnown) throw ModelErrors.Refusal(ModelErrors.UnknownExtension, extension);
     }
 
     private static void CheckCounts(JsonObject accessor)
     {
         if ((int?)accessor["count"] is not ({ } count and >= 0) || (int?)accessor["sparse"]?["count"] > Math.Min(count, MostSparseValues))
-            throw new InvalidDataException("It is damaged: a list has an impossible length.");
+            throw ModelErrors.Refusal(ModelErrors.Damaged, "A list has an impossible length.");
     }
 
     /// <summary>The library copies the keys of a channel before the first of them can be counted.</summary>
@@ -83,7 +77,7 @@ internal static class GltfChecks
             foreach (var child in node["children"]?.AsArray().Select(index => (int)index!) ?? [])
             {
                 if (child < 0 || child >= nodes.Length || parents[child] != null)
-                    throw new InvalidDataException("It is damaged: its objects do not form a tree.");
+                    throw ModelErrors.Refusal(ModelErrors.Damaged, "Its objects do not form a tree.");
                 parents[child] = parent;
             }
         // A circle has no top, and so is too deep as well.

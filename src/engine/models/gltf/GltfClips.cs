@@ -78,7 +78,7 @@ internal static class GltfClips
         foreach (var (time, value) in isCurved ? Straighten(sampler) : sampler.GetLinearKeys())
         {
             budget.Keys.Spend(valuesInKey);
-            if (!float.IsFinite(time)) throw new InvalidDataException("It is damaged: a key of an animation has no time.");
+            if (!float.IsFinite(time)) throw ModelErrors.Refusal(ModelErrors.Damaged, "A key of an animation has no time.");
             if (sampler.InterpolationMode == Gltf.AnimationInterpolationMode.STEP && keys.Count > 0) keys.Add((time, keys[^1].Value));
             keys.Add((time, value));
         }

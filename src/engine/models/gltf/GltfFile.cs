@@ -28,7 +28,7 @@ internal sealed class GltfFile
         var text = data;
         if (IsBinary(data))
         {
-            if (data is not [_, _, _, _, 2, ..]) throw new InvalidDataException(GltfChecks.OtherVersion);
+            if (data is not [_, _, _, _, 2, ..]) throw new InvalidDataException(ModelErrors.OldGltf);
             text = ChunkAt(data, HeaderLength);
             var next = HeaderLength + ChunkHeaderLength + text.Count;
             if (next + ChunkHeaderLength <= data.Count) _ownBuffer = ChunkAt(data, next);
@@ -139,7 +139,7 @@ internal sealed class GltfFile
         if (_buffers.TryGetValue(index, out var known)) return known;
         var address = (string?)Json["buffers"]![index]!["uri"];
         return _buffers[index] = (address == null ? _ownBuffer : Fetch(address))
-            ?? throw new InvalidDataException($"\"{Shorten(address ?? "Its buffer")}\" is missing. Export it as one .glb file.");
+            ?? throw ModelErrors.Refusal(ModelErrors.PartMissing, Shorten(address ?? "its buffer"));
     }
 
     private JsonNode ViewAt(JsonNode? index) => Json["bufferViews"]![(int)index!]!;
@@ -157,7 +157,7 @@ internal sealed class GltfFile
     {
         var left = data.Count - start - ChunkHeaderLength;
         if (left < 0 || BinaryPrimitives.ReadUInt32LittleEndian(data.AsSpan(start)) is var length && length > left)
-            throw new InvalidDataException("It is cut off.");
+            throw ModelErrors.Refusal(ModelErrors.Damaged, "It is cut off.");
         return data.Slice(start + ChunkHeaderLength, (int)length);
     }
 }

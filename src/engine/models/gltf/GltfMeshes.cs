@@ -20,7 +20,7 @@ internal sealed class GltfMeshes(GltfFile file, ModelBudget budget)
     public static void CheckFinite(ReadOnlySpan<Vector3> values)
     {
         foreach (var value in values)
-            if (!float.IsFinite(value.X + value.Y + value.Z)) throw new InvalidDataException("It is damaged: it holds NaN or infinity.");
+            if (!float.IsFinite(value.X + value.Y + value.Z)) throw ModelErrors.Refusal(ModelErrors.Damaged, "It holds NaN or infinity.");
     }
 
     /// <summary>For each object that shows it: the mesh is made once, but drawn every time.</summary>
@@ -98,7 +98,7 @@ internal sealed class GltfMeshes(GltfFile file, ModelBudget budget)
             foreach (var (a, b, c) in part.GetTriangleIndices())
             {
                 if ((uint)Math.Max(a, Math.Max(b, c)) >= (uint)source.Positions.Count || Math.Min(a, Math.Min(b, c)) < 0)
-                    throw new InvalidDataException("It is damaged: a triangle has a corner that does not exist.");
+                    throw ModelErrors.Refusal(ModelErrors.Damaged, "A triangle has a corner that does not exist.");
                 triangles.AddRange([first + a, first + c, first + b]);
             }
             _triangles.Add([.. triangles]);

@@ -37,7 +37,7 @@ internal sealed class GltfPictures
     {
         var sizes = Array.ConvertAll(uses, use => use.Image.Bytes is { } bytes ? PictureFile.SizeOf(bytes) : default);
         if (sizes.Sum(size => PixelsOf(size, int.MaxValue)) > MostPixelsDecoded)
-            throw new InvalidDataException("Its pictures are too large. Export it with smaller ones.");
+            throw new InvalidDataException(ModelErrors.LargePictures);
         while (sizes.Sum(size => PixelsOf(size, side)) > MostPixelsKept) side /= 2;
 
         // Nearly all the time that a model takes goes into its pictures, but each needs its full size while it is decoded.

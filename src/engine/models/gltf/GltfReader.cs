@@ -54,8 +54,8 @@ internal sealed class GltfReader
                 for (var i = 0; i < instances.Count; i++)
                     AddRenderer(node, AddObject($"{plan.Name} {i + 1}", plan, instances.GetLocalTransform(i)));
         }
-        if (_plans.Count == 0 && source.LogicalMaterials.Count == 0) throw new InvalidDataException("It holds no objects.");
-        if (_shown.Count == 0 && _plans.Keys.Any(node => node.Mesh != null)) throw new InvalidDataException(ModelReaders.NoFaces);
+        if (_plans.Count == 0 && source.LogicalMaterials.Count == 0) throw new InvalidDataException(ModelErrors.NothingToSee);
+        if (_shown.Count == 0 && _plans.Keys.Any(node => node.Mesh != null)) throw new InvalidDataException(ModelErrors.NoFaces);
         if (file.IsFromOlderFormat)
             SharedSkin.Rebind(_plans.Where(entry => _shown.ContainsKey(entry.Value))
                 .OrderBy(entry => entry.Key.Mesh.LogicalIndex).Select(entry => (entry.Value, _shown[entry.Value])));

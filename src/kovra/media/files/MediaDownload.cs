@@ -26,7 +26,7 @@ public abstract class MediaDownload<T>(string address) : IDisposable where T : c
     /// <summary>Null until it is done, and after a failure.</summary>
     public T? Value => Result?.Value;
 
-    /// <summary>One of <see cref="MediaErrors"/> after a failure; else null.</summary>
+    /// <summary>One of <see cref="MediaErrors"/> or <see cref="ModelErrors"/> after a failure; else null.</summary>
     public string? Error => Result?.Error;
 
     /// <summary>More about a failure, for the log.</summary>

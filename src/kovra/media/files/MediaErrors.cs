@@ -2,7 +2,10 @@ using Kovra.Engine;
 
 namespace Kovra.Network;
 
-/// <summary>Why a document, picture or model is not shown: sentences for the screen, which the languages translate.</summary>
+/// <summary>
+/// Why a document or a picture is not shown: sentences for the screen, which the languages translate. Models have more of them, in
+/// <see cref="ModelErrors"/>.
+/// </summary>
 public static class MediaErrors
 {
     public const string AddressRefused = "Files are opened from https addresses only.";
@@ -12,7 +15,6 @@ public static class MediaErrors
     public const string NoDocument = "This file is damaged, or is no PDF document.";
     public const string BadPage = "This page is damaged, or too complex to be shown.";
     public const string NoPicture = "This picture cannot be shown. PNG, JPEG and WebP work.";
-    public const string NoModel = "This model is damaged or too complex. GLB, FBX and OBJ work.";
 
     /// <summary>For a transfer that has failed.</summary>
     public static string Of(string address, HttpAnswer answer)

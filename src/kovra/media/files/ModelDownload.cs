@@ -17,7 +17,7 @@ public sealed class ModelDownload : MediaDownload<Model>
     protected override async Task<Outcome> Read(byte[] file, CancellationToken cancellation)
     {
         var model = await Model.TryRead(file, _fileName, cancellation);
-        return model.Succeeded ? new Outcome(model.Value) : Failure(MediaErrors.NoModel, model.Error);
+        return model.Succeeded ? new Outcome(model.Value) : Failure(ModelErrors.SentenceOf(model.Error), model.Error);
     }
 
     protected override void Free(Model value) => value.Destroy();

@@ -30,6 +30,7 @@ public sealed partial class NetworkImageSpawner : SharedFileSpawner
         {
             var (position, rotation) = SpawnPlace.Find(spawnPoint, spawnDistance, spawnOffset);
             Log.Info($"🖼️ Requesting to spawn image: {imageName} at {position}");
+            Await(imageUrl);
             CmdSpawnImage(imageUrl, imageName, position, rotation);
         }
     }

@@ -59,23 +59,37 @@ public sealed partial class NetworkModelLoader : NetworkComponent
         if (download.Value == null)
         {
             Log.Error($"❌ Failed to load model. {_syncedModelName}: {download.Detail}");
-            status?.ShowTrouble(this, download.Error ?? MediaErrors.NoModel);
+            ShowTrouble(download.Error ?? ModelErrors.Damaged);
             yield break;
         }
 
         Log.Info("✅ Model loaded successfully! Calculating bounds...");
         var model = download.Value.Template.Instantiate();
-        FitColliderToBounds(model);
+        if (!FitColliderToBounds(model))
+        {
+            Log.Warning("⚠️ Loaded model has no renderers!");
+            model.Destroy();
+            ShowTrouble(ModelErrors.NothingToSee);
+            yield break;
+        }
         model.ActiveSelf = false;
         var warmUp = Screen.Current.WarmUp(model);
         while (!warmUp.IsCompleted) yield return Wait.Frame;
         model.ActiveSelf = true;
         Model = model;
         status?.ShowContent(this);
+        NetworkModelSpawner.Instance?.Tell(_syncedModelUrl, "");
+    }
+
+    private void ShowTrouble(string error)
+    {
+        status?.ShowTrouble(this, error);
+        NetworkModelSpawner.Instance?.Tell(_syncedModelUrl, error);
     }
 
     /// <summary>Measured before it goes into the container, so that all clients get one size however that is turned by now.</summary>
-    private void FitColliderToBounds(SceneObject model)
+    /// <returns>False if there is nothing to see.</returns>
+    private bool FitColliderToBounds(SceneObject model)
     {
         var boxes = new List<Bounds>();
         foreach (var part in model.FindAllInChildren<Renderer>())
@@ -84,13 +98,9 @@ public sealed partial class NetworkModelLoader : NetworkComponent
             // What has no end fits nowhere, and would stand right through the room.
             else part.Enabled = false;
         }
+        if (boxes.Count == 0) return false;
         modelContainer ??= new SceneObject("ModelContent", Transform).Transform;
         model.Transform.SetParent(modelContainer, keepWorldPose: false);
-        if (boxes.Count == 0)
-        {
-            Log.Warning("⚠️ Loaded model has no renderers!");
-            return;
-        }
 
         var bounds = boxes.Aggregate(static (all, box) => all.Including(box));
         var longest = MathF.Max(bounds.Size.X, MathF.Max(bounds.Size.Y, bounds.Size.Z));
@@ -104,5 +114,6 @@ public sealed partial class NetworkModelLoader : NetworkComponent
         collider.Center = Transform.ToLocalPoint(modelContainer.Position);
         collider.Size = Vector3.Max(bounds.Size * scale, new Vector3(SmallestGrip));
         Log.Info($"📦 Collider setup - Center: {collider.Center}, Size: {collider.Size}");
+        return true;
     }
 }

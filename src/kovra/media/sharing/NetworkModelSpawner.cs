@@ -37,6 +37,7 @@ public sealed partial class NetworkModelSpawner : SharedFileSpawner
         if (spawnPoint.Exists()) Log.Info($"📍 [Client] Using assigned SpawnPoint '{spawnPoint.Name}' at {position}");
         else Log.Warning($"⚠️ [Client] SpawnPoint is NULL! Falling back to player forward position: {position}");
         Log.Info($"🎨 Requesting to spawn model: {modelName} ({extension}) at {position}");
+        Await(modelUrl);
         CmdSpawnModel(modelUrl, modelName, extension, position, rotation);
     }
 

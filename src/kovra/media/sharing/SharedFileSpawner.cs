@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kovra.Engine;
 
 namespace Kovra.Network;
 
@@ -13,6 +14,23 @@ public abstract class SharedFileSpawner : BoundedSpawner
     public Vector3 spawnOffset = new(0, 1.5f, 0);
 
     private readonly GuestAllowance _spawns = new(SpawnsAtOnce, 1.0 / SecondsPerSpawn);
+    private string? _awaited;
+
+    /// <summary>
+    /// On the client that asked, once the file can be seen, or else why it cannot: empty, or one of <see cref="MediaErrors"/> or
+    /// <see cref="ModelErrors"/>.
+    /// </summary>
+    [NotInScenes] public SceneEvent<string> Arrived { get; } = new();
+
+    /// <summary>Called for every container. What the sender sees of it is what the others see, since each client opens it itself.</summary>
+    internal void Tell(string? url, string error)
+    {
+        if (url == null || url != _awaited) return;
+        _awaited = null;
+        Arrived.Invoke(error);
+    }
+
+    private protected void Await(string url) => _awaited = url;
 
     /// <summary>Inside a command, after the right was tested. Tells a sender who has met a limit.</summary>
     protected bool Admits(string? url, Vector3 position, Quaternion rotation, bool isFull)

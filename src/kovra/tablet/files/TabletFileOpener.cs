@@ -11,7 +11,7 @@ public sealed class TabletFileOpener : Behaviour
     public TabletPdfPlayerUI? pdfPlayerUI;
     public TabletSpawnPoint? spawnPoint, modelSpawnPoint;
 
-    private readonly Listening _refusals = new();
+    private readonly Listening _listening = new();
 
     /// <summary>With its dot, in small letters.</summary>
     public static string ModelExtensionOf(FileData file)
@@ -39,11 +39,14 @@ public sealed class TabletFileOpener : Behaviour
 
     protected override void OnStarted()
     {
-        _refusals.To(NetworkImageSpawner.Instance?.Refused, TabletNotice.ShowRefusal);
-        _refusals.To(NetworkModelSpawner.Instance?.Refused, TabletNotice.ShowRefusal);
+        foreach (var spawner in new SharedFileSpawner?[] { NetworkImageSpawner.Instance, NetworkModelSpawner.Instance })
+        {
+            _listening.To(spawner?.Refused, TabletNotice.ShowRefusal);
+            _listening.To(spawner?.Arrived, TabletNotice.ShowArrival);
+        }
     }
 
-    protected override void OnDestroyed() => _refusals.End();
+    protected override void OnDestroyed() => _listening.End();
 
     private void OpenImage(FileData file)
     {
@@ -58,7 +61,7 @@ public sealed class TabletFileOpener : Behaviour
         var spawner = NetworkImageSpawner.Instance;
         if (spawner == null) Log.Error("❌ NetworkImageSpawner not found! Make sure it's in the scene.");
         spawner?.SpawnImage(url, file.name, spawnPoint?.Place());
-        TabletNotice.ShowSpawned(spawner);
+        TabletNotice.ShowSpawned(spawner, "Loading the picture…");
     }
 
     private void OpenVideo(FileData file)
@@ -86,6 +89,6 @@ public sealed class TabletFileOpener : Behaviour
         var spawner = NetworkModelSpawner.Instance;
         if (spawner == null) Log.Error("❌ NetworkModelSpawner not found! Make sure it's in the scene.");
         spawner?.SpawnModel(file.url, file.name, ModelExtensionOf(file), (modelSpawnPoint ?? spawnPoint)?.Place());
-        TabletNotice.ShowSpawned(spawner);
+        TabletNotice.ShowSpawned(spawner, "Loading the model…");
     }
 }

@@ -5,40 +5,54 @@ namespace Kovra.UI;
 /// <summary>Says for a few seconds, at the foot of the own tablet, what came of a press.</summary>
 public sealed class TabletNotice : Behaviour
 {
-    private const float Seconds = 4;
+    private const string InRoom = "It is in the room, behind your tablet.";
+
+    /// <summary>Trouble comes with advice, which takes longer to read.</summary>
+    private const float Seconds = 4, SecondsOfTrouble = 8;
 
     public SceneObject? plate;
     public Image? sign;
     public Label? words;
-    public Picture? successIcon, troubleIcon;
+    public Picture? successIcon, busyIcon, troubleIcon;
 
     private double _shownUntil;
 
     public static void ShowSuccess(string english, params object?[] values) =>
-        SceneSingleton.Get<TabletNotice>()?.Show(Texts.Of(english, values), isTrouble: false);
+        SceneSingleton.Get<TabletNotice>()?.Show(Texts.Of(english, values), Outcome.Success);
 
     public static void ShowTrouble(string english, params object?[] values) =>
-        SceneSingleton.Get<TabletNotice>()?.Show(Texts.Of(english, values), isTrouble: true);
+        SceneSingleton.Get<TabletNotice>()?.Show(Texts.Of(english, values), Outcome.Trouble);
 
     /// <summary>After a spawner was asked. If the server then refuses, <see cref="ShowRefusal"/> takes the place of this.</summary>
-    public static void ShowSpawned(Component? spawner)
+    /// <param name="progress">For what takes its time; its spawner tells when it has arrived. Other things are there at once.</param>
+    public static void ShowSpawned(Component? spawner, string? progress = null)
     {
         if (spawner == null) ShowTrouble("Nothing can be put into this room.");
         else if (!RoomPermissionHelper.LocalUserCanSpawnContent()) ShowTrouble("Only hosts can put things into this room.");
-        else ShowSuccess("It is in the room, behind your tablet.");
+        else if (progress != null) SceneSingleton.Get<TabletNotice>()?.Show(Texts.Of(progress), Outcome.Open);
+        else ShowSuccess(InRoom);
     }
 
     public static void ShowRefusal(string reason) => ShowTrouble(reason);
+
+    /// <param name="error">Empty if all went well.</param>
+    public static void ShowArrival(string error)
+    {
+        if (error == "") ShowSuccess(InRoom);
+        else ShowTrouble(error);
+    }
 
     protected override void OnCreated() => SceneSingleton.Replace(this);
 
     protected override void Tick() => plate?.ActiveSelf = Time.Now < _shownUntil;
 
-    private void Show(string text, bool isTrouble)
+    private void Show(string text, Outcome outcome)
     {
-        _shownUntil = Time.Now + Seconds;
+        _shownUntil = Time.Now + (outcome == Outcome.Trouble ? SecondsOfTrouble : Seconds);
         words?.Text = text;
-        sign?.Picture = isTrouble ? troubleIcon : successIcon;
-        sign?.Color = isTrouble ? Theme.Danger : Theme.Accent;
+        sign?.Picture = outcome switch { Outcome.Success => successIcon, Outcome.Trouble => troubleIcon, _ => busyIcon };
+        sign?.Color = outcome == Outcome.Trouble ? Theme.Danger : Theme.Accent;
     }
+
+    private enum Outcome { Open, Success, Trouble }
 }
