@@ -14,8 +14,8 @@ internal sealed record VideoFormat(PixelSize Size, double FrameRate, double Leng
 
     private const double LowestRate = 10, HighestRate = 30.5;
 
-    private const string Entries = "format=duration:stream=codec_type,width,height,sample_aspect_ratio,avg_frame_rate"
-        + ":stream_disposition=attached_pic:stream_side_data=rotation";
+    private const string Entries = "format=start_time,duration:stream=start_time,duration,codec_type,width,height,sample_aspect_ratio"
+        + ",avg_frame_rate:stream_disposition=attached_pic:stream_side_data=rotation";
 
     /// <summary>Few pictures that each stand for long, as in a recorded talk.</summary>
     public bool IsSlideShow => FrameRate <= LowestRate;
@@ -54,10 +54,22 @@ internal sealed record VideoFormat(PixelSize Size, double FrameRate, double Leng
         // Of 50 or 60 pictures a second every other one is taken, which moves more evenly than any 30 of them.
         var rate = Number(video["avg_frame_rate"]) ?? 30;
         rate = Math.Round(Math.Max(rate / Math.Ceiling(rate / HighestRate), LowestRate), 3);
-        var length = Math.Min(Number(answer!["format"]?["duration"]) ?? 0, LongestLength);
+        var length = Math.Min(LengthOf(answer!["format"], streams.Where(stream => stream == video || Is(stream, "audio"))), LongestLength);
         return new VideoFormat(size, rate, length, streams.Any(stream => Is(stream, "audio")));
 
         static bool Is(JsonNode? stream, string kind) => (string?)stream?["codec_type"] == kind;
+    }
+
+    /// <summary>
+    /// The time of cut-outs and recordings need not begin at 0. Some kinds of file count their whole length from there all the
+    /// same, and others from their beginning, but all that tell the length of a stream mean the stream alone.
+    /// </summary>
+    private static double LengthOf(JsonNode? whole, IEnumerable<JsonNode?> streams)
+    {
+        var end = streams.Max(stream => BeginningOf(stream) + Number(stream!["duration"])) ?? Number(whole?["duration"]) ?? 0;
+        return Math.Max(0, end - BeginningOf(whole));
+
+        static double BeginningOf(JsonNode? part) => Number(part?["start_time"]) ?? 0;
     }
 
     /// <summary>"8.5", "30000/1001" or "4:3"; null unless it is above 0.</summary>

@@ -88,6 +88,9 @@ public sealed class VideoPlayerTest
     [Theory]
     [InlineData("webm", "-vf fps=60", 64, 36, 0.1f, 0.5f)]
     [InlineData("webm", "-live 1", 64, 36, 0.1f, 0.5f)] // Does not tell its length.
+    [InlineData("mp4", "-c copy -output_ts_offset 5", 64, 36, 0.1f, 0.5f)] // As recordings and cut-outs are.
+    [InlineData("webm", "-output_ts_offset 5", 64, 36, 0.1f, 0.5f)]
+    [InlineData("ogv", "-output_ts_offset 5", 64, 36, 0.1f, 0.5f)]
     [InlineData("mov", "-vf fps=2,scale=63:35 -c:v png", 63, 35, 0.1f, 0.5f)] // Has its index at the end.
     [InlineData("mp4", "-vf setsar=2", 128, 36, 0.1f, 0.5f)]
     [InlineData("mp4", "-vf scale=3840:64,setsar=1", 1920, 32, 0.1f, 0.5f)]
