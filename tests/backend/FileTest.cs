@@ -26,6 +26,20 @@ public sealed class FileTest(SharedBackend shared) : IClassFixture<SharedBackend
         Assert.Equal((string)files[0]!["url"]!, shared.Guest().Get($"userFile/{files[0]!["id"]}").Location);
     }
 
+    [Theory]
+    [InlineData("chair.fbx", "application/octet-stream", "model", ".fbx")]
+    [InlineData("CHAIR.OBJ", "text/plain", "model", ".obj")]
+    [InlineData("talk", "video/webm", "video", ".webm")]
+    [InlineData("phone.MOV", "video/quicktime", "video", ".mov")]
+    public void Whatever_a_room_can_show_is_taken(string fileName, string mimeType, string type, string ending)
+    {
+        var guest = shared.Guest();
+        Assert.Equal(200, guest.Upload("Thing", Bytes, fileName, mimeType).Status);
+        var file = guest.Get("userFiles")["data"]!["files"]![0]!;
+        Assert.Equal(("Thing", type), ((string)file["name"]!, (string)file["type"]!));
+        Assert.EndsWith(ending, (string)file["url"]!);
+    }
+
     [Fact]
     public void Kinds_that_no_room_can_show_and_files_without_a_name_are_refused()
     {

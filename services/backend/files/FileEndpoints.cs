@@ -27,11 +27,12 @@ public sealed class FileEndpoints(UserFiles files, Links links)
     private async Task<IResult> Upload(Person me, Fields form)
     {
         var (name, file) = (form["name"].Trim(), form.File("file"));
+        var type = file == null ? null : UserFiles.TypeOf(file);
         var mistakes = new Mistakes();
         mistakes.Unless(name.Length is > 0 and <= LongestName, "name", $"A name has 1 to {LongestName} characters.");
         mistakes.Unless(file is { Length: > 0 }, "file", "No file came with this.");
-        mistakes.Unless(file == null || UserFiles.Takes(file.ContentType), "file", $"Only these kinds are taken: {UserFiles.Kinds}.");
+        mistakes.Unless(file == null || type != null, "file", $"Only these kinds are taken: {UserFiles.Kinds}.");
         if (mistakes.Any) return mistakes.Answer("The file could not be kept.");
-        return Answer.Data(new { message = "The file is in your library.", file = await files.Add(me, name, file!) });
+        return Answer.Data(new { message = "The file is in your library.", file = await files.Add(me, name, file!, type!) });
     }
 }

@@ -16,18 +16,32 @@ public sealed class UserFiles(Database database, Links links, string folder)
     /// <summary>Numbers up to this belong to the sample files.</summary>
     private const int LastSample = 100;
 
+    /// <summary>With the ending under which each is stored.</summary>
     private static readonly Dictionary<string, string> Endings = new(StringComparer.OrdinalIgnoreCase)
     {
         ["image/jpeg"] = ".jpg",
         ["image/png"] = ".png",
         ["image/webp"] = ".webp",
         ["video/mp4"] = ".mp4",
+        ["video/quicktime"] = ".mov",
+        ["video/webm"] = ".webm",
+        ["video/x-matroska"] = ".mkv",
+        ["video/ogg"] = ".ogv",
+        ["video/x-msvideo"] = ".avi",
         ["application/pdf"] = ".pdf",
         ["model/gltf-binary"] = ".glb",
+        ["model/gltf+json"] = ".gltf",
+        ["model/obj"] = ".obj",
+        ["model/vnd.fbx"] = ".fbx",
     };
 
-    public static string Kinds => string.Join(", ", Endings.Keys);
-    public static bool Takes(string mimeType) => Endings.ContainsKey(mimeType);
+    /// <summary>As people know them.</summary>
+    public static string Kinds => string.Join(", ", Endings.Values);
+
+    /// <summary>Null for one that is not taken. For most models browsers know no type; then the ending of the name tells.</summary>
+    public static string? TypeOf(IFormFile file) => file.ContentType is { } type && Endings.ContainsKey(type)
+        ? type.ToLowerInvariant()
+        : Endings.FirstOrDefault(kind => file.FileName.EndsWith(kind.Value, StringComparison.OrdinalIgnoreCase)).Key;
 
     /// <summary>The samples and this person's own files as they travel, the newest first.</summary>
     public object[] For(Person person, string? type = null) =>
@@ -47,15 +61,16 @@ public sealed class UserFiles(Database database, Links links, string folder)
 
     public string PathOf(string storedAs) => Path.Combine(folder, storedAs);
 
-    public async Task<object> Add(Person owner, string name, IFormFile file)
+    /// <param name="mimeType">Its <see cref="TypeOf"/>.</param>
+    public async Task<object> Add(Person owner, string name, IFormFile file, string mimeType)
     {
-        var storedAs = Convert.ToHexStringLower(RandomNumberGenerator.GetBytes(16)) + Endings[file.ContentType];
+        var storedAs = Convert.ToHexStringLower(RandomNumberGenerator.GetBytes(16)) + Endings[mimeType];
         Directory.CreateDirectory(folder);
         await using (var stored = File.Create(PathOf(storedAs))) await file.CopyToAsync(stored);
         var id = database.Add($"""
             INSERT INTO files (id, owner, name, mime_type, stored_as, created_at)
             VALUES ((SELECT 1 + max(ifnull(max(id), 0), {LastSample}) FROM files), {owner.Id}, {name},
-                {file.ContentType.ToLowerInvariant()}, {storedAs}, {Meetings.Write(DateTime.UtcNow)})
+                {mimeType}, {storedAs}, {Meetings.Write(DateTime.UtcNow)})
             """);
         return Tell(Find(id)!);
     }
