@@ -216,6 +216,13 @@ public sealed class OlderFormatsTest : IDisposable
     }
 
     [Fact]
+    public void Faces_share_their_vertices()
+    {
+        var tile = Make("v 0 0 0\nv 1 0 0\nv 1 1 0\nv 0 1 0\nf 1 2 3 4\n", "tile.obj");
+        Assert.Equal(4, tile.FindInChildren<MeshRenderer>()!.Mesh!.Positions.Length);
+    }
+
+    [Fact]
     public void An_obj_file_without_normals_or_a_last_line_break_keeps_its_edge_and_its_last_face()
     {
         var mesh = Make("v 0 0 0\nv 1 0 0\nv 0 1 0\nv 0 0 1\nf 1 2 3\nf 1 4 2", "corner.obj").FindInChildren<MeshRenderer>()!.Mesh!;

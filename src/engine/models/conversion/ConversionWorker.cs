@@ -32,9 +32,8 @@ internal sealed unsafe class ConversionWorker : IGuardedWorker
         var options = Assimp.CreateOptions();
         Assimp.SetInteger(options, "PP_SBP_REMOVE", Assimp.PointsAndLines);
         Assimp.SetFloat(options, "PP_GSN_MAX_SMOOTHING_ANGLE", SmoothingAngle);
-        const uint steps = Assimp.Triangulate | Assimp.SortByPrimitive | Assimp.SmoothNormals
-            | Assimp.JoinVertices | Assimp.LimitBoneWeights;
-
+        // Equal vertices become one as the GLB is written. Asked for here as well, that would be undone there.
+        const uint steps = Assimp.Triangulate | Assimp.SortByPrimitive | Assimp.SmoothNormals | Assimp.LimitBoneWeights;
         return Assimp.Read(name, steps, options, readFile);
     }
 
