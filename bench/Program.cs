@@ -28,7 +28,7 @@ Subject[] subjects =
     new("voice", "[delay|crowd [SECONDS]]", "from microphone to ear, and a client that hears thirty", VoiceBench.Run),
     new("drawing", "[ROOM]", "a frame with more and more people in view", DrawingBench.Run),
     new("rooms", "[ROOM]", "a frame of each room from all sides, with pictures", RoomsBench.Run),
-    new("files", "[FOLDER]", "reading and showing the models and PDF files of a folder, with contact sheets", FilesBench.Run),
+    new("files", "[FOLDER]", "the models, avatars, films and PDF files of a folder, and why some are refused", FilesBench.Run),
     new("roomloading", "[ROOM]", "from the lobby into a room", words => EnteringBench.Run(words.FirstOrDefault("Atrium"))),
     new("players", "[BOTS]", "client and server of a room full of walkers",
         words => FullRoomBench.Run(int.Parse(words.FirstOrDefault("50")))),
