@@ -71,6 +71,19 @@ public sealed class TabletFilesTest
     }
 
     [Fact]
+    public void The_next_model_takes_the_place_of_the_last_one()
+    {
+        using var place = new TabletRoom();
+        var mina = place.Enter();
+        place.Open(mina, "Mina.glb");
+        place.Room.Await(() => mina.Reads("It is in the room, behind your tablet."));
+        var first = mina.Find<NetworkModelLoader>().Transform.Position;
+        place.Open(mina, "Empty.gltf");
+        place.Room.Await(() => mina.Reads(ModelErrors.NothingToSee));
+        Assert.Equal(first, mina.Find<NetworkModelLoader>().Transform.Position);
+    }
+
+    [Fact]
     public void A_long_list_is_scrolled_by_the_wheel()
     {
         using var place = new TabletRoom();

@@ -83,11 +83,11 @@ public sealed partial class NetworkImageLoader : NetworkComponent
         {
             Log.Error($"❌ Failed to load image: {url} {download.Detail}");
             status?.ShowTrouble(this, download.Error ?? MediaErrors.NoPicture);
-            NetworkImageSpawner.Instance?.Tell(syncedImageUrl, download.Error ?? MediaErrors.NoPicture);
+            NetworkImageSpawner.Instance?.Tell(SceneObject, syncedImageUrl, download.Error ?? MediaErrors.NoPicture);
             yield break;
         }
         status?.ShowContent(this);
-        NetworkImageSpawner.Instance?.Tell(syncedImageUrl, "");
+        NetworkImageSpawner.Instance?.Tell(SceneObject, syncedImageUrl, "");
         if (targetImage != null)
         {
             targetImage.Texture = Picture;

@@ -78,13 +78,13 @@ public sealed partial class NetworkModelLoader : NetworkComponent
         model.ActiveSelf = true;
         Model = model;
         status?.ShowContent(this);
-        NetworkModelSpawner.Instance?.Tell(_syncedModelUrl, "");
+        NetworkModelSpawner.Instance?.Tell(SceneObject, _syncedModelUrl, "");
     }
 
     private void ShowTrouble(string error)
     {
         status?.ShowTrouble(this, error);
-        NetworkModelSpawner.Instance?.Tell(_syncedModelUrl, error);
+        NetworkModelSpawner.Instance?.Tell(SceneObject, _syncedModelUrl, error);
     }
 
     /// <summary>Measured before it goes into the container, so that all clients get one size however that is turned by now.</summary>

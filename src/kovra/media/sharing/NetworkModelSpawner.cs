@@ -13,6 +13,9 @@ public sealed partial class NetworkModelSpawner : SharedFileSpawner
     private readonly SpawnQuota playerModels = new(perGuest: 1, perRoom: 12);
     private MultiPlatformNetworkManager? _manager;
 
+    /// <summary>On a client: the last one that it has put up. The next one takes its place.</summary>
+    [NotInScenes] public SceneObject? OwnModel { get; private set; }
+
     public int maxModelsInRoom { get => (int)playerModels.PerRoom; set => playerModels.PerRoom = value; }
 
     public static NetworkModelSpawner? Instance => SceneSingleton.Get<NetworkModelSpawner>() ?? Search.First<NetworkModelSpawner>();
@@ -40,6 +43,8 @@ public sealed partial class NetworkModelSpawner : SharedFileSpawner
         Await(modelUrl);
         CmdSpawnModel(modelUrl, modelName, extension, position, rotation);
     }
+
+    protected override void OnArrived(SceneObject container) => OwnModel = container;
 
     protected override void OnCreated() => SceneSingleton.Register(this);
 

@@ -23,12 +23,16 @@ public abstract class SharedFileSpawner : BoundedSpawner
     [NotInScenes] public SceneEvent<string> Arrived { get; } = new();
 
     /// <summary>Called for every container. What the sender sees of it is what the others see, since each client opens it itself.</summary>
-    internal void Tell(string? url, string error)
+    internal void Tell(SceneObject container, string? url, string error)
     {
         if (url == null || url != _awaited) return;
         _awaited = null;
+        OnArrived(container);
         Arrived.Invoke(error);
     }
+
+    /// <summary>Before the sender is told.</summary>
+    protected virtual void OnArrived(SceneObject container) { }
 
     private protected void Await(string url) => _awaited = url;
 

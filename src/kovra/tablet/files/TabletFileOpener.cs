@@ -88,7 +88,7 @@ public sealed class TabletFileOpener : Behaviour
         Log.Info("💡 Note: If you already have a model spawned, it will be automatically replaced with this one.");
         var spawner = NetworkModelSpawner.Instance;
         if (spawner == null) Log.Error("❌ NetworkModelSpawner not found! Make sure it's in the scene.");
-        spawner?.SpawnModel(file.url, file.name, ModelExtensionOf(file), (modelSpawnPoint ?? spawnPoint)?.Place());
+        spawner?.SpawnModel(file.url, file.name, ModelExtensionOf(file), (modelSpawnPoint ?? spawnPoint)?.Place(spawner.OwnModel));
         TabletNotice.ShowSpawned(spawner, "Loading the model…");
     }
 }

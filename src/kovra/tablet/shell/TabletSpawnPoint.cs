@@ -16,7 +16,8 @@ public sealed class TabletSpawnPoint : Behaviour
     public Vector2 size = Vector2.One;
 
     /// <summary>Moves there, for the spawner that is asked next.</summary>
-    public Transform Place()
+    /// <param name="giving">What is about to give way, and so is not in the way.</param>
+    public Transform Place(SceneObject? giving = null)
     {
         if (Camera.Main?.Transform is not { } eyes) return Transform;
         var facing = Rotation.FromAngles(0, eyes.Angles.Y, 0);
@@ -31,6 +32,11 @@ public sealed class TabletSpawnPoint : Behaviour
             return Sight.ShortOfObstacles(eyes.Position, eyes.Position + Vector3.Transform(offset, facing), walls);
         }
 
-        bool IsFree(Vector3 point) => Physics.OverlapSphere(point, size.Y / 4, new Collider[1], things, alsoTriggers: true) == 0;
+        bool IsFree(Vector3 point)
+        {
+            var found = new Collider[2];
+            var count = Physics.OverlapSphere(point, size.Y / 4, found, things, alsoTriggers: true);
+            return found.Take(count).All(thing => thing.SceneObject == giving);
+        }
     }
 }
