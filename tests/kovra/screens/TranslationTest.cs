@@ -25,14 +25,22 @@ public sealed class TranslationTest
 
     [Theory]
     [InlineData(typeof(MediaErrors)), InlineData(typeof(ModelErrors)), InlineData(typeof(VideoErrors))]
-    public void Every_reason_for_a_file_that_is_not_shown_has_its_Persian_one(Type reasons)
+    public void Every_reason_for_a_file_that_is_not_shown_has_its_Persian_one_and_fits_onto_a_card(Type reasons)
     {
         using var world = new TestWorld();
         ProgramStart.Prepare(world.World);
-        LocalizationManager.Load("fa");
-        var texts = reasons.GetFields().Select(field => (string)field.GetRawConstantValue()!).ToArray();
-        Assert.NotEmpty(texts);
-        Assert.DoesNotContain(texts, text => Texts.Of(text) == text);
+        var card = Resources.Shipped.Load<Template>("MediaCard")!.Instantiate().Find<MediaStatus>()!;
+        foreach (var language in new[] { "en", "fa" })
+        {
+            LocalizationManager.Load(language);
+            foreach (var reason in reasons.GetFields().Select(field => (string)field.GetRawConstantValue()!))
+            {
+                card.ShowTrouble(this, reason);
+                world.Frames();
+                Assert.Equal(language == "en", card.troubleLine!.Text == reason);
+                Assert.False(card.troubleLine.Shaped.IsCut, $"It does not fit: {card.troubleLine.Text}");
+            }
+        }
     }
 
     private static Document? Read(Resources resources, string file) =>
