@@ -9,6 +9,9 @@ sealed class Backlog(ReliableSender stream, Pace pace)
     private const double SecondsOfAverage = 0.5;
     private const double ShortestQueue = 0.05;
 
+    // Where a link is full, poses and the stream take turns with its packets.
+    private const int TurnsOfTicks = 2;
+
     // Bytes a second. A stream that had little to do must not take one long message for a backlog.
     private const double SmallestRate = 35_000;
 
@@ -34,7 +37,7 @@ sealed class Backlog(ReliableSender stream, Pace pace)
         // What arrived lately tells what a link can carry only while packets queue on it. Otherwise it just had little to do.
         var queued = pace.RoundTrip - pace.BaseRoundTrip > ShortestQueue
             ? stream.Waiting / Math.Max(_bytesPerSecond, SmallestRate) - pace.BaseRoundTrip
-            : stream.Unsent / pace.BytesPerSecond;
+            : TurnsOfTicks * stream.Unsent / pace.BytesPerSecond;
         Seconds = Math.Max(0, Math.Max(queued, overdue));
     }
 

@@ -18,6 +18,8 @@ sealed class Link : IDisposable
     private const int PieceHeaderSize = 1 + 2 + 4;
     private const int SmallestPiece = 16;
     private const int LargestPadding = 200;
+    private const int SmallestCargo = 80;
+    private const double SecondsBeforeLastRepeat = 0.03;
     private const int FarewellCopies = 3;
     private const byte FarewellOfFullRoom = 1, FarewellAfterLoss = 2;
 
@@ -158,7 +160,8 @@ sealed class Link : IDisposable
     {
         _sent.GiveUpUnanswered(now);
         _ticks.CompleteTick();
-        var allowed = _pace.Allow(now, _sent.UnderWay);
+        var allowed = _pace.Allow(now);
+        if (allowed > 0) RepeatLatest(now);
         var isFirst = true;
         for (; HasMore && allowed > 0; isFirst = false) allowed -= SendCargo(now, train, isFirst);
         if (HasMore) _pace.WasFull();
@@ -192,6 +195,13 @@ sealed class Link : IDisposable
 
     private bool HasMore => !_ticks.IsEmpty || _reliableOut.Ready > 0;
 
+    // The last word before a silence has no next packet to travel with, and gets one of its own after a moment.
+    private void RepeatLatest(double now)
+    {
+        var room = _pace.RoomToRepeat(now) - _reliableOut.Ready - SmallestCargo;
+        if (room > 0 && (HasMore || now - _askedAt >= SecondsBeforeLastRepeat)) _reliableOut.RepeatLatest(room);
+    }
+
     private int SendCargo(double now, PacketTrain train, bool withReport)
     {
         var body = train.Next.Slice(Packet.HeaderSize, Packet.BodySize);
@@ -211,7 +221,7 @@ sealed class Link : IDisposable
             body[length..].Clear();
             length = body.Length;
         }
-        var size = SealAndAdd(PacketKind.Cargo, length, train);
+        var size = SealAndAdd(PacketKind.Cargo, length, train) + Packet.HeadersBelow;
         _sent.Add(now, size, position, pieceSize, isAwaited);
         return size;
     }

@@ -1,116 +1,159 @@
 namespace Kovra.Netcode;
 
 /// <summary>
-/// Congestion control: learns the round-trip time and how much may be in flight at once. A delay that has grown and
-/// stays means that packets queue somewhere, and heavy loss that a queue is full: then less is sent. A little loss is
-/// usual on wireless links, and a short delay on a busy machine: they change nothing.
+/// Congestion control: learns how much the line carries, and never lets more leave. A delay that has grown and stays means
+/// that packets queue somewhere, and heavy loss that a queue is full: then less is sent than has arrived lately. A little
+/// loss is usual on wireless links, and a short delay on a busy machine: they change nothing.
 /// </summary>
 sealed class Pace
 {
-    private const int SmallestWindow = 12 * Packet.Size;
+    // Bytes a second. The smallest carries one speaker, in packets of two or three words.
+    private const double FirstRate = 600_000;
+    private const double SmallestRate = 5_500;
+    private const double LargestRate = 20_000_000;
+
     private const int FirstWindow = 64 * Packet.Size;
-    private const int LargestWindow = 2 << 20;
-    private const double SmallestRate = 50_000; // Bytes a second. No room works below that.
-    private const double ShortestRound = 0.05;
+    private const double LongestQueue = 0.15;
+    private const double LongestBurst = 0.05;
+    private const double LongestPause = 0.25;
+
+    private const double SecondsToWatch = 0.3;
+    private const double SecondsToGuess = 0.1;
+    private const double SecondsToForget = 3;
+    private const double SecondsToRepeat = 10;
+    private const double LongDelay = 0.09;
     private const double HeavyLoss = 0.1;
-    private const int FewLost = 8;
-    private const double LongDelay = 0.1;
-    private const double SecondsToWatchDelay = 0.4;
-    private const double SecondsToForget = 10;
+    private const int FewLost = 5_000;
 
-    private double _window = FirstWindow;
-    private bool _isProbing = true;
-    private bool _isMeasured;
+    private const double SmallestGrowth = 0.03;
+    private const double ShareWithRepeats = 0.85;
 
-    private double _lowest = double.PositiveInfinity;
-    private double _lowestLately = double.PositiveInfinity;
-    private double _forgotAt;
-    private double _lowestNow = double.PositiveInfinity;
+    private readonly RoundTrips _trips = new();
+    private double _rate = FirstRate;
+    private double _rateBeforeQueue;
+    private double _growth = 1;
+    private bool _isQueueing;
+    private double _lostAt = double.NegativeInfinity;
+    private double _allowedAt;
+    private double _allowance;
+    private double _spare;
+
+    // Since the last look at the line.
     private double _watchedSince;
-
-    private double _roundStart;
-    private int _arrivedInRound;
-    private int _lostInRound;
+    private int _sent;
+    private int _arrived;
+    private int _lost;
     private bool _wasFull;
-    private double _lastAllowance;
 
-    public double RoundTrip { get; private set; } = 0.1;
-    public double Variance { get; private set; } = 0.05;
-    public double LossShare { get; private set; }
+    // Bytes a second that have arrived: during the last look, at most, and at most since ways were last forgotten.
+    private double _carried;
+    private double _mostCarried;
+    private double _mostCarriedLately;
+    private double _forgotAt;
 
-    /// <summary>What leaves while there is more to send than allowed.</summary>
-    public double BytesPerSecond => _window / RoundTrip;
+    public double RoundTrip => _trips.Average;
+    public double Variance => _trips.Variance;
 
     /// <summary>The round trip without any queue on the way.</summary>
-    public double BaseRoundTrip => Math.Min(Math.Min(_lowest, _lowestNow), RoundTrip);
+    public double BaseRoundTrip => _trips.Base;
 
-    public void Measured(double roundTrip)
+    public double LossShare { get; private set; }
+
+    /// <summary>Bytes in flight: neither acked nor given up.</summary>
+    public int UnderWay { get; private set; }
+
+    /// <summary>What leaves while there is more to send than allowed.</summary>
+    public double BytesPerSecond => _rate;
+
+    public void Measured(double roundTrip) => _trips.Add(roundTrip);
+
+    public void Left(int size)
     {
-        if (!_isMeasured)
-        {
-            RoundTrip = roundTrip;
-            Variance = roundTrip / 2;
-            _isMeasured = true;
-        }
-        Variance += (Math.Abs(roundTrip - RoundTrip) - Variance) / 4;
-        RoundTrip += (roundTrip - RoundTrip) / 8;
-        _lowestNow = Math.Min(_lowestNow, roundTrip);
+        UnderWay += size;
+        _sent += size;
+        _allowance -= size;
+        _spare = Math.Max(_spare - size, -2 * LongestBurst * _rate);
     }
 
-    public void Arrived()
+    public void Arrived(int size)
     {
-        _arrivedInRound++;
+        UnderWay -= size;
+        _arrived += size;
         LossShare -= LossShare / 128;
     }
 
-    public void Lost()
+    public void Lost(int size)
     {
-        _lostInRound++;
+        UnderWay -= size;
+        _lost += size;
         LossShare += (1 - LossShare) / 128;
     }
 
-    /// <summary>How many bytes may leave now. On a long way, what is allowed is spread over several calls.</summary>
-    public int Allow(double now, int underWay)
-    {
-        if (now - _roundStart >= Math.Max(RoundTrip, ShortestRound)) EndRound(now);
-        var share = _window * 1.5 * (now - _lastAllowance) / RoundTrip;
-        _lastAllowance = now;
-        return (int)Math.Min(_window - underWay, Math.Max(SmallestWindow, share));
-    }
+    /// <summary>A later packet has arrived, so this was no stall of the other end.</summary>
+    public void NoteLoss(double now) => _lostAt = now;
+
+    /// <summary>
+    /// How many bytes may leave once more, lost or not: none while the line loses nothing, and never more than it carries
+    /// beside all else.
+    /// </summary>
+    public int RoomToRepeat(double now) => now - _lostAt < SecondsToRepeat ? (int)_spare : 0;
 
     /// <summary>There was more to send than allowed.</summary>
     public void WasFull() => _wasFull = true;
 
-    private void EndRound(double now)
+    /// <summary>How many bytes may leave now.</summary>
+    public int Allow(double now)
     {
-        var lost = _lostInRound > FewLost ? _lostInRound / (double)(_lostInRound + _arrivedInRound) : 0;
-        if (IsQueueing(now) || lost > HeavyLoss)
-        {
-            _isProbing = false;
-            _window *= Math.Clamp(1 - lost, 0.5, 0.8);
-        }
-        else if (_wasFull) _window *= _isProbing ? 2 : 1.08;
-        _window = Math.Clamp(_window, Math.Max(SmallestWindow, SmallestRate * RoundTrip), LargestWindow);
-        _roundStart = now;
-        _arrivedInRound = 0;
-        _lostInRound = 0;
-        _wasFull = false;
+        // Until something has queued, the limit is only a guess, and somebody may wait for a whole room.
+        var patience = _growth < 1 ? SecondsToWatch : SecondsToGuess;
+        if (_trips.AnyNow && now - _watchedSince >= Math.Max(patience, RoundTrip)) LookAtLine(now);
+        var seconds = Math.Min(now - _allowedAt, LongestPause);
+        var most = Math.Max(seconds, LongestBurst) * _rate;
+        _allowedAt = now;
+        _allowance = Math.Min(_allowance + seconds * _rate, most);
+        _spare = Math.Min(_spare + seconds * _rate * ShareWithRepeats, most);
+        return (int)Math.Min(_allowance, Math.Max(FirstWindow, _rate * (BaseRoundTrip + LongestQueue)) - UnderWay);
     }
 
-    // Looks at the best answer of a while: on a busy machine single ones are late for reasons of their own.
-    private bool IsQueueing(double now)
+    private void LookAtLine(double now)
     {
-        if (now - _watchedSince < SecondsToWatchDelay || double.IsPositiveInfinity(_lowestNow)) return false;
-        var isQueueing = _lowestNow - _lowest > LongDelay + _lowest / 2;
-        _lowest = Math.Min(_lowest, _lowestNow);
-        _lowestLately = Math.Min(_lowestLately, _lowestNow);
-        if (now - _forgotAt > SecondsToForget)
+        var seconds = now - _watchedSince;
+        var carried = (_carried + _arrived / seconds) / 2;
+        _carried = _arrived / seconds;
+        _mostCarried = Math.Max(_mostCarried, carried);
+        _mostCarriedLately = Math.Max(_mostCarriedLately, carried);
+
+        var isLosing = _lost > FewLost && _lost > HeavyLoss * (_lost + _arrived);
+        var room = 1 - _trips.TakeDelay() / Math.Max(LongDelay, BaseRoundTrip / 2);
+        if (room < 0)
         {
-            _lowest = _lowestLately;
-            _lowestLately = double.PositiveInfinity;
-            _forgotAt = now;
+            if (!_isQueueing) _rateBeforeQueue = _rate;
+            // Delay alone may have another reason. What the line has just carried it can probably still carry.
+            var fits = isLosing ? 0.8 * _carried : Math.Max(0.8 * carried, Math.Max(0.7 * _mostCarried, _sent / seconds / 2));
+            _rate = Math.Min(_rate, Math.Max(SmallestRate, fits));
         }
-        (_lowestNow, _watchedSince) = (double.PositiveInfinity, now);
-        return isQueueing;
+        else
+        {
+            // The line has carried this much a moment ago, so on a busy machine a false alarm is soon over.
+            if (_wasFull) _rate = Math.Min(LargestRate, Math.Max(room * _mostCarried, _rate * (1 + _growth * room)));
+            if (isLosing) _rate = Math.Min(_rate, Math.Max(SmallestRate, 1.3 * carried));
+        }
+        // The longer all goes well, the bolder.
+        _growth = room < 0.7 ? SmallestGrowth : _wasFull ? Math.Min(1, 1.15 * _growth) : _growth;
+        _isQueueing = room < 0;
+        if (now - _forgotAt > SecondsToForget) Forget(now);
+
+        _watchedSince = now;
+        (_sent, _arrived, _lost, _wasFull) = (0, 0, 0, false);
+    }
+
+    private void Forget(double now)
+    {
+        // Where sending less has not helped, the way itself has become longer.
+        if (_trips.Forget() > LongDelay && _isQueueing) _rate = _rateBeforeQueue;
+        else if (!_isQueueing && !_wasFull) _rate = Math.Max(_rate, Math.Min(FirstRate, 1.1 * _rate));
+        _mostCarried = _mostCarriedLately;
+        _mostCarriedLately = 0;
+        _forgotAt = now;
     }
 }

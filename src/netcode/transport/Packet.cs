@@ -11,6 +11,9 @@ static class Packet
     /// <summary>Of a sealed packet: kind, size, connection id, packet number.</summary>
     public const int HeaderSize = 11;
     public const int TagSize = 16;
+
+    /// <summary>Of UDP and IPv4. On a narrow line they are a fifth of what a voice takes.</summary>
+    public const int HeadersBelow = 28;
     public const int BodySize = Size - HeaderSize - TagSize;
 
     /// <summary>Differs between versions that cannot talk to each other.</summary>

@@ -9,6 +9,10 @@ namespace Kovra.Netcode;
 sealed class ReliableSender
 {
     private const int SmallestArray = 1024;
+    private const int Repeats = 3;
+
+    // The words of twenty people in one tick.
+    private const int LongestRepeat = 1500;
 
     // Ticks of a full room differ a lot in size, and must not make the array grow and shrink in turn.
     private const int LargestKept = 64 << 10;
@@ -17,6 +21,9 @@ sealed class ReliableSender
     private int _head;
     private readonly Stretches _arrived = new();
     private readonly Stretches _lost = new();
+
+    // Where the new bytes began at the last few calls of RepeatLatest, the oldest first.
+    private readonly long[] _latest = new long[Repeats];
 
     // Positions in the stream: all before the first has arrived, all before the second was sent at least once.
     private long _start;
@@ -32,10 +39,16 @@ sealed class ReliableSender
     /// <summary>How many bytes of the stream the peer has, without a gap.</summary>
     public long Delivered => _start;
 
-    /// <summary>What could leave now.</summary>
-    public int Ready => _lost.Count > 0
-        ? (int)(_lost[0].End - _lost[0].Start)
-        : (int)(Math.Min(_end, ReliableWindow.EndAfter(_start)) - _fresh);
+    /// <summary>What could leave now in one piece: what was lost, with all that is new when it follows at once.</summary>
+    public int Ready
+    {
+        get
+        {
+            var end = Math.Min(_end, ReliableWindow.EndAfter(_start));
+            if (_lost.Count == 0) return (int)(end - _fresh);
+            return (int)((_lost[0].End == _fresh ? end : _lost[0].End) - _lost[0].Start);
+        }
+    }
 
     public void Add(ReadOnlySpan<byte> message)
     {
@@ -54,6 +67,19 @@ sealed class ReliableSender
         _fresh = Math.Max(_fresh, position + size);
         _bytes.AsSpan(_head + (int)(position - _start), size).CopyTo(target);
         return size;
+    }
+
+    /// <summary>
+    /// Lets what was new in the last few packets leave again with the next one, lost or not, so that a single loss delays
+    /// nothing. Longer pieces belong to a big transfer, which can wait for its acks.
+    /// </summary>
+    public void RepeatLatest(int mostBytes)
+    {
+        var first = 0;
+        while (first < Repeats && _fresh - _latest[first] > Math.Min(mostBytes, LongestRepeat)) first++;
+        if (first < Repeats) Lost(_latest[first], (int)(_fresh - _latest[first]));
+        Array.Copy(_latest, 1, _latest, 0, Repeats - 1);
+        _latest[^1] = _fresh;
     }
 
     public void Arrived(long position, int size)

@@ -28,15 +28,12 @@ sealed class SentPackets(ReliableSender reliable, Pace pace)
     /// <summary>The number of the next packet. None is ever used twice.</summary>
     public long Next { get; private set; } = 1;
 
-    /// <summary>Bytes in flight: neither acked nor given up.</summary>
-    public int UnderWay { get; private set; }
-
     /// <param name="isAwaited">False for a mere ack, which nobody acks in turn.</param>
     public void Add(double now, int size, long position, int pieceSize, bool isAwaited)
     {
         if (Next - _oldest == _entries.Length) Grow();
         this[Next++] = new Entry { At = now, Size = size, Position = position, PieceSize = pieceSize, IsUnderWay = isAwaited };
-        if (isAwaited) UnderWay += size;
+        if (isAwaited) pace.Left(size);
     }
 
     /// <summary>Reads what <see cref="ReceivedNumbers.WriteReport"/> wrote. False when it makes no sense.</summary>
@@ -64,14 +61,14 @@ sealed class SentPackets(ReliableSender reliable, Pace pace)
             if (arrived) for (var i = number; i >= last; i--) Arrived(ref this[i]);
             number -= run;
         }
-        GiveUpBefore(newestAt - 2 * pace.Variance - 0.005, newest);
+        if (GiveUpBefore(newestAt - pace.BaseRoundTrip / 8 - 0.005, newest)) pace.NoteLoss(now);
         return true;
     }
 
     /// <summary>Nothing tells of a loss when everything is lost; only the clock does.</summary>
     public void GiveUpUnanswered(double now)
     {
-        if (UnderWay == 0) return;
+        if (pace.UnderWay == 0) return;
         var patience = Math.Min(LongestPatience, (pace.RoundTrip + 4 * pace.Variance + PeersOwnTime) * _backOff);
         if (GiveUpBefore(now - patience, Next)) _backOff *= 2;
     }
@@ -85,8 +82,8 @@ sealed class SentPackets(ReliableSender reliable, Pace pace)
             if (!entry.IsUnderWay) continue;
             if (entry.At >= time) break;
             any = true;
-            Settle(ref entry);
-            pace.Lost();
+            entry.IsUnderWay = false;
+            pace.Lost(entry.Size);
             reliable.Lost(entry.Position, entry.PieceSize);
         }
         return any;
@@ -95,16 +92,10 @@ sealed class SentPackets(ReliableSender reliable, Pace pace)
     private void Arrived(ref Entry entry)
     {
         if (!entry.IsUnderWay) return;
-        Settle(ref entry);
-        _backOff = 1;
-        pace.Arrived();
-        if (entry.PieceSize > 0) reliable.Arrived(entry.Position, entry.PieceSize);
-    }
-
-    private void Settle(ref Entry entry)
-    {
         entry.IsUnderWay = false;
-        UnderWay -= entry.Size;
+        _backOff = 1;
+        pace.Arrived(entry.Size);
+        if (entry.PieceSize > 0) reliable.Arrived(entry.Position, entry.PieceSize);
     }
 
     private ref Entry this[long number] => ref _entries[number & (_entries.Length - 1)];

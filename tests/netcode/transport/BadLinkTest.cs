@@ -79,6 +79,46 @@ public sealed class BadLinkTest : IDisposable
         Assert.All(latest, last => Assert.InRange((byte)(tick - last), 0, 30));
     }
 
+    [Fact]
+    public void On_a_line_that_loses_packets_the_last_word_before_a_silence_is_said_twice()
+    {
+        var (server, client) = Connect();
+        var words = 0;
+        client.MessageReceived += (_, _) => words++;
+        Say(server, isLost: false);
+        Say(server, isLost: true);
+        Say(server, isLost: false);
+        _network.Step(1);
+        Assert.Equal(3, words);
+
+        Say(server, isLost: true);
+        _network.Step(0.06);
+        Assert.Equal(4, words);
+    }
+
+    [Fact]
+    public void A_big_transfer_is_not_repeated_for_a_few_losses()
+    {
+        _network.Weather = new LinkWeather(0.03, TimeSpan.FromMilliseconds(30));
+        var (server, client) = Connect();
+        const int Length = 1_000_000;
+        var hasCome = false;
+        client.MessageReceived += (message, _) => hasCome = message.Length == Length;
+        for (var i = 0; i < 100; i++) Say(server, isLost: false);
+        var before = server.QualityOf(1).BytesSent;
+        server.Send(1, new byte[Length], Channel.Reliable);
+        _network.Until(() => hasCome, 10, "the transfer had arrived");
+        Assert.InRange(server.QualityOf(1).BytesSent - before, Length, Length * 1.1);
+    }
+
+    private void Say(ServerTransport server, bool isLost)
+    {
+        server.Send(1, new byte[70], Channel.Reliable);
+        _network.IsCut = isLost;
+        _network.Step();
+        _network.IsCut = false;
+    }
+
     private (ServerTransport, ClientTransport) Connect()
     {
         var server = _network.Server();

@@ -1,0 +1,54 @@
+namespace Kovra.Netcode;
+
+/// <summary>How long packets and their acks take, and how much longer than on the empty line.</summary>
+sealed class RoundTrips
+{
+    private double _shortestLately = double.PositiveInfinity;
+    private double _shortestNow = double.PositiveInfinity;
+    private bool _isMeasured;
+
+    public double Average { get; private set; } = 0.1;
+    public double Variance { get; private set; } = 0.05;
+
+    /// <summary>Without any queue on the way.</summary>
+    public double Base => Math.Min(Math.Min(Shortest, _shortestNow), Average);
+
+    public bool AnyNow => double.IsFinite(_shortestNow);
+
+    private double Shortest { get; set; } = double.PositiveInfinity;
+
+    public void Add(double seconds)
+    {
+        if (!_isMeasured)
+        {
+            Average = seconds;
+            Variance = seconds / 2;
+            _isMeasured = true;
+        }
+        Variance += (Math.Abs(seconds - Average) - Variance) / 4;
+        Average += (seconds - Average) / 8;
+        _shortestNow = Math.Min(_shortestNow, seconds);
+    }
+
+    /// <summary>
+    /// What the best answer since the last call has spent in queues. On a busy machine single ones are late for reasons of
+    /// their own.
+    /// </summary>
+    public double TakeDelay()
+    {
+        Shortest = Math.Min(Shortest, _shortestNow);
+        _shortestLately = Math.Min(_shortestLately, _shortestNow);
+        var delay = _shortestNow - Shortest;
+        _shortestNow = double.PositiveInfinity;
+        return delay;
+    }
+
+    /// <summary>Ways change. Gives by how much this one has become longer since the last call but one.</summary>
+    public double Forget()
+    {
+        var longer = _shortestLately - Shortest;
+        Shortest = _shortestLately;
+        _shortestLately = double.PositiveInfinity;
+        return longer;
+    }
+}
