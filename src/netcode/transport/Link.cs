@@ -18,6 +18,8 @@ sealed class Link : IDisposable
     private const int PieceHeaderSize = 1 + 2 + 4;
     private const int SmallestPiece = 16;
     private const int LargestPadding = 200;
+
+    // What a packet with a single word takes beside the word.
     private const int SmallestCargo = 80;
     private const double SecondsBeforeLastRepeat = 0.03;
     private const int FarewellCopies = 3;

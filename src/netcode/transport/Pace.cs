@@ -125,10 +125,12 @@ sealed class Pace
 
         var isLosing = _lost > FewLost && _lost > HeavyLoss * (_lost + _arrived);
         var room = 1 - _trips.TakeDelay() / Math.Max(LongDelay, BaseRoundTrip / 2);
-        if (room < 0)
+        // Who sends no more than the line has carried before has not filled it: then the delay has another reason.
+        if (room < 0 && (_wasFull || isLosing || _sent / seconds > 1.03 * _mostCarried))
         {
             if (!_isQueueing) _rateBeforeQueue = _rate;
-            // Delay alone may have another reason. What the line has just carried it can probably still carry.
+            _isQueueing = true;
+            // Without heavy losses this may be a false alarm, and most of what has just arrived would still do so.
             var fits = isLosing ? 0.8 * _carried : Math.Max(0.8 * carried, Math.Max(0.7 * _mostCarried, _sent / seconds / 2));
             _rate = Math.Min(_rate, Math.Max(SmallestRate, fits));
         }
@@ -140,7 +142,7 @@ sealed class Pace
         }
         // The longer all goes well, the bolder.
         _growth = room < 0.7 ? SmallestGrowth : _wasFull ? Math.Min(1, 1.15 * _growth) : _growth;
-        _isQueueing = room < 0;
+        if (room >= 0) _isQueueing = false;
         if (now - _forgotAt > SecondsToForget) Forget(now);
 
         _watchedSince = now;
