@@ -93,7 +93,7 @@ public sealed class SignInScreensTest(DemoServices services) : IClassFixture<Dem
         _lobby.Frames();
         Assert.Equal("99999", _lobby.Screens.GetSmsVerificationCode());
         _lobby.Type("912");
-        Assert.Equal(("912", "Digit 4"), (_lobby.Screens.GetSmsVerificationCode(), Focus));
+        Assert.Equal(("91299", "Digit 4"), (_lobby.Screens.GetSmsVerificationCode(), Focus));
 
         _lobby.Click("BtnResendCode");
         _lobby.Until(() => _lobby.Screens.GetSmsVerificationCode() == "" && Focus == "Digit 1");

@@ -101,6 +101,7 @@ public sealed class MeetingCodeInput : Behaviour
             if (field == null) continue;
             (field.Limit, field.Content, field.Multiline) = (1, TextContent.Integer, false);
             field.CharacterRules += ValidateDigit;
+            field.CharacterRules += PassSameDigit;
             field.ValueChanged.AddListener(text => HandleDigitChanged(index, text));
             field.Submitted.AddListener(_ => submitButton?.Click());
             PreviousTexts[index] = field.Text;
@@ -125,6 +126,7 @@ public sealed class MeetingCodeInput : Behaviour
         foreach (var field in digitFields)
         {
             field?.CharacterRules -= ValidateDigit;
+            field?.CharacterRules -= PassSameDigit;
         }
     }
 
@@ -144,6 +146,19 @@ public sealed class MeetingCodeInput : Behaviour
         }
     }
 
+    /// <summary>Not told as a change: the new code may have the same digit in this place.</summary>
+    private char PassSameDigit(string text, int place, char digit)
+    {
+        if (_isWrittenOver && GetSelectedFieldIndex() is >= 0 and var index && digitFields[index]!.Text == $"{digit}") GoOnFrom(index);
+        return digit;
+    }
+
+    private void GoOnFrom(int index)
+    {
+        FocusField(index + 1);
+        if (_isWrittenOver) digitFields.ElementAtOrDefault(index + 1)?.SelectAll();
+    }
+
     private void HandleDigitChanged(int index, string value)
     {
         var digits = ExtractDigits(value);
@@ -152,8 +167,7 @@ public sealed class MeetingCodeInput : Behaviour
         {
             var wasEmpty = PreviousTexts[index] == "";
             SetFieldText(index, digits);
-            if (wasEmpty || _isWrittenOver) FocusField(index + 1);
-            if (_isWrittenOver) digitFields.ElementAtOrDefault(index + 1)?.SelectAll();
+            if (wasEmpty || _isWrittenOver) GoOnFrom(index);
         }
         else
         {
