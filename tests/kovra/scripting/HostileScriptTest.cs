@@ -2,6 +2,7 @@ using Kovra.API;
 using Kovra.Engine;
 using Kovra.Netcode;
 using Kovra.Scripting;
+using Lua;
 
 namespace Kovra.Tests.Scripting;
 
@@ -38,6 +39,8 @@ public sealed class HostileScriptTest
         { "tostring(setmetatable({}, { __tostring = function(t) return tostring(t) end }))", Depth },
         { "local t = setmetatable({}, { __concat = function(a, b) return a .. b end }) local _ = t .. t", Depth },
         { "pairs(setmetatable({}, { __pairs = function(t) local next = pairs(t) end }))", Depth },
+        { "pcall(pairs, setmetatable({}, { __pairs = pairs }))", Depth },
+        { "pcall(ipairs, setmetatable({}, { __ipairs = ipairs }))", Depth },
         { "local function f() pcall(f) pcall(f) end f()", Depth },
         { "local function f() coroutine.wrap(f)() end f()", Depth },
         { "local function f() local _ = ('a'):gsub('a', f) end f()", Depth },
@@ -102,10 +105,23 @@ public sealed class HostileScriptTest
     [InlineData("{")]
     [InlineData("function() ")]
     [InlineData("-- a very long script ")]
+    [InlineData("a or ")]
     public void A_text_that_is_nested_too_deeply_or_too_long_is_a_syntax_error(string part)
     {
         using var stage = new ScriptStage();
-        Assert.True(LuaEngine.CurrentScript!.Run("evil.lua", $"x = {string.Concat(Enumerable.Repeat(part, 15_000))}").IsSyntaxError);
+        Assert.True(LuaEngine.CurrentScript!.Run("evil.lua", $"x = {string.Concat(Enumerable.Repeat(part, 15_000))}1").IsSyntaxError);
+    }
+
+    [Fact]
+    public void Time_that_the_system_gives_to_other_programs_is_no_offence()
+    {
+        using var stage = new ScriptStage();
+        LuaEngine.CurrentScript!["Wait"] = new LuaFunction("Wait", (call, _) =>
+        {
+            Thread.Sleep(100);
+            return new(call.Return());
+        });
+        Assert.Equal("2", Scripts.Run("for i = 1, 12 do Wait() for j = 1, 50 do end end return 1 + 1"));
     }
 
     [Fact]

@@ -41,6 +41,8 @@ internal sealed class ScriptBudget(Clock clock, Func<long, long> measureMemory)
     private long _credit = FullCredit;
     private long _frame;
     private long _lastTime;
+    private long _charged;
+    private TimeSpan _ownTimeBefore;
     private long _lastAllocated;
     private long _allocatedInFrame;
     private long _allocatedSinceCensus;
@@ -65,12 +67,15 @@ internal sealed class ScriptBudget(Clock clock, Func<long, long> measureMemory)
             _frame = clock.Frame;
             _allocatedInFrame = 0;
         }
+        _ownTimeBefore = ThreadTime.Used;
         StartMeasuring();
     }
 
     public void Leave()
     {
-        if (--_entries == 0) Charge();
+        if (--_entries > 0) return;
+        Charge();
+        GiveBackLostTime();
     }
 
     /// <summary>For a limit that is kept elsewhere.</summary>
@@ -116,6 +121,7 @@ internal sealed class ScriptBudget(Clock clock, Func<long, long> measureMemory)
     {
         byte stackMark = 0;
         if (_stackAtEntry - AddressOf(ref stackMark) > MostStack) _stopReason ??= "their calls were nested too deeply";
+        if (_credit < 0) GiveBackLostTime();
         if (_credit < 0) _stopReason ??= "they ran too long";
         if (_stopReason != null) throw new ScriptStoppedException(_stopReason);
     }
@@ -131,9 +137,24 @@ internal sealed class ScriptBudget(Clock clock, Func<long, long> measureMemory)
         var timeBefore = _lastTime;
         var allocatedBefore = _lastAllocated;
         StartMeasuring();
-        _credit -= Math.Min(_lastTime - timeBefore, LongestGap);
+        var gap = Math.Min(_lastTime - timeBefore, LongestGap);
+        _charged += gap;
+        _credit -= gap;
         _allocatedInFrame += _lastAllocated - allocatedBefore;
         _allocatedSinceCensus += _lastAllocated - allocatedBefore;
+    }
+
+    /// <summary>
+    /// On a busy machine much of the time that passes is that of other programs. The thread's own time takes too long to ask for
+    /// in every check.
+    /// </summary>
+    private void GiveBackLostTime()
+    {
+        var ownTime = ThreadTime.Used;
+        var used = (long)((ownTime - _ownTimeBefore).TotalSeconds * Stopwatch.Frequency);
+        _credit += Math.Max(0, _charged - used);
+        _charged = 0;
+        _ownTimeBefore = ownTime;
     }
 
     private static nint AddressOf(ref byte local) => Unsafe.ByteOffset(ref Unsafe.NullRef<byte>(), ref local);

@@ -98,6 +98,8 @@ internal sealed class StandardLibrary
         _script["tostring"] = HostFunction.Make("tostring", call => call.Return(TextOf(_script, call.GetArgument(0))));
         _script["print"] = HostFunction.Make("print", Print);
         Prepare(Table("_G"), "setmetatable", GuardEquality);
+        // Such a metamethod is called without a step of Lua in between, in which the budget would look.
+        foreach (var name in (string[])["pairs", "ipairs"]) Prepare(Table("_G"), name, _ => _script.Budget.CheckDepth());
         Prepare(Table("math"), "random", CutFractions);
         Prepare(Table("os"), "date", call => LuaText.ForRoom(call.HasArgument(0) ? call.Bytes(0) : ""));
         _script.RunBuiltIn(Catching, HostFunction.Make("checkDepth", call =>
