@@ -127,6 +127,8 @@ public sealed class LanguageTest
 
     [Theory]
     [InlineData("local t; return t.x", "attempt to index")]
+    [InlineData("local function new() local fan return function() return self, fan.x end end new()()",
+        "attempt to index a nil value (upvalue 'fan')")]
     [InlineData("local name; local s = 'a' .. name", "attempt to concat")]
     [InlineData("error('سلام')", "سلام")]
     [InlineData("local function f(t) t[nil] = 1 end f({})", "index is nil")]

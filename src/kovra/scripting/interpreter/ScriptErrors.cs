@@ -1,10 +1,11 @@
+using System.Text.RegularExpressions;
 using Lua;
 using Lua.Runtime;
 
 namespace Kovra.Scripting;
 
 /// <summary>Errors as a script's author wants them: "door.lua:12: what went wrong".</summary>
-internal static class ScriptErrors
+internal static partial class ScriptErrors
 {
     private const string LibraryPrefix = "Lua-CSharp: ";
 
@@ -22,10 +23,13 @@ internal static class ScriptErrors
     public static string Describe(Exception failure)
     {
         if (failure is not LuaRuntimeException error) return failure.Message;
-        if (error.InnerException == null)
-            return LuaText.FromLua(error.Message.StartsWith(LibraryPrefix) ? error.Message[LibraryPrefix.Length..] : error.Message);
-        // Of a few errors, such as nil for a key, the interpreter only knows the function.
         var frames = error.LuaTraceback is { } trace ? trace.StackFrames : [];
+        if (error.InnerException == null)
+        {
+            var message = error.Message.StartsWith(LibraryPrefix) ? error.Message[LibraryPrefix.Length..] : error.Message;
+            return LuaText.FromLua(frames is [.., { Function: LuaClosure failed }] ? WithRealKind(message, failed) : message);
+        }
+        // Of a few errors, such as nil for a key, the interpreter only knows the function.
         if (frames is [.., { Function: LuaClosure { Proto: { ChunkName: not Interpreter.BuiltIn } function } }])
             return $"{Place(function, Math.Max(1, function.LineDefined))}: {error.Message}, in the function that begins on this line";
         return PlaceIn(frames) is { } place ? $"{place}: {error.Message}" : error.Message;
@@ -36,6 +40,16 @@ internal static class ScriptErrors
         stop is LuaCanceledException { LuaTraceback: { } trace } && PlaceIn(trace.StackFrames) is { } place
             ? $" They were at {place}."
             : "";
+
+    [GeneratedRegex(@"(?<=attempt to index an? )\w+(?= value \(upvalue '(?<name>\w+)'\))")]
+    private static partial Regex KindOfIndexed();
+
+    /// <summary>The interpreter names the kind of the function's first upvalue, whichever was indexed: mostly a table.</summary>
+    private static string WithRealKind(string message, LuaClosure function) => KindOfIndexed().Replace(message, kind =>
+    {
+        var place = function.Proto.UpValues.ToArray().ToList().FindIndex(upValue => upValue.Name.ToString() == kind.Groups["name"].Value);
+        return place < 0 ? kind.Value : function.UpValues[place].GetValue().TypeToString();
+    });
 
     private static string? PlaceIn(ReadOnlySpan<CallStackFrame> frames)
     {
