@@ -46,10 +46,14 @@ public abstract partial class NetworkBasePlayer
     public static NetworkBasePlayer? Behind(Collider collider)
     {
         if (collider.SceneObject.FindInParents<NetworkObject>() is { } identity) return identity.Find<NetworkBasePlayer>();
-        // The play area of this client's headset is no part of the networked player.
-        var isOwnRig = collider is CharacterController && collider.SceneObject.FindInParents<Headset_PlayerRig>() != null;
-        return isOwnRig && NetworkClient.Active ? NetworkClient.LocalPlayer?.Find<NetworkBasePlayer>() : null;
+        return collider is CharacterController ? OfOwnRig(collider.SceneObject) : null;
     }
+
+    /// <summary>The play area of this client's headset, with eyes and hands, is no part of the networked player.</summary>
+    public static NetworkBasePlayer? OfOwnRig(SceneObject part) =>
+        NetworkClient.Active && part.FindInParents<Headset_PlayerRig>(alsoInactive: true) != null
+            ? NetworkClient.LocalPlayer?.Find<NetworkBasePlayer>()
+            : null;
 
     /// <summary>The one that moves the person.</summary>
     public virtual CharacterController? GetLocomotionCharacterController() =>

@@ -1,3 +1,4 @@
+using System.Numerics;
 using System.Text.RegularExpressions;
 using Kovra.Engine;
 
@@ -53,6 +54,27 @@ public sealed class ScriptNetworkTest : IDisposable
         room.Seconds(0.2f);
         Assert.Equal("1 true", mina.Run("return calls, Network.isOwned"));
         Assert.Equal("2 false", jonas.Run("return calls, Network.isOwned"));
+    }
+
+    [Fact]
+    public void Who_takes_a_thing_or_comes_near_with_a_headset_is_told_as_their_player()
+    {
+        using var room = Scripts.RoomWith(_scripts, """
+              - template: RoomScripts
+              - { name: Ball, position: [0, 1.2, 0.5], SphereCollider: { radius: 0.1 }, GrabInteractable: }
+              - { name: Porch, position: [0, 1, 4], BoxCollider: { size: [3, 2, 3], isTrigger: true } }
+            """);
+        var sara = room.EnterHeadset();
+        sara.Run("Find('Ball'):AddListener('GrabInteractable', 'SelectEntered', function(e) taker = e.InteractorObject end)");
+        sara.MoveHand(new Vector3(0, 1.2f, 0.5f));
+        sara.Grip();
+        const string name = ":GetComp('NetworkBasePlayer').playerUsername";
+        Assert.Equal("Sara", sara.Run($"return taker{name}"));
+
+        sara.Run("Find('Porch'):OnEnter(function(other) visits, visitor = (visits or 0) + 1, other end)");
+        room.Server.Do(() => sara.OnServer.ServerTeleportTo(0, 0, 4, applyYaw: false, yaw: 0));
+        room.Seconds(0.5f);
+        Assert.Equal("1 Sara", sara.Run($"return visits, visitor{name}"));
     }
 
     [Fact]

@@ -45,6 +45,7 @@ public sealed class RoomReach(Scene home)
     /// <summary>The object, or the first above it that scripts may have: a player stands for their hand.</summary>
     public SceneObject? Nearest(SceneObject? thing)
     {
+        if (thing.Exists() && NetworkBasePlayer.OfOwnRig(thing) is { } own) return own.SceneObject;
         while (thing.Exists() && !Reaches(thing)) thing = thing.Transform.Parent?.SceneObject;
         return thing.OrNone();
     }
