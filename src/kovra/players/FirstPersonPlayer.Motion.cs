@@ -38,6 +38,7 @@ public abstract partial class FirstPersonPlayer
     {
         if (!IsLocalPlayer || characterController == null) return;
         var carried = pivot + deltaPosition + Vector3.Transform(Transform.Position - pivot, deltaRotation);
+        if (!carried.IsFinite()) return; // A room's script may ask for it, and the look would be lost as well.
         Transform.SetPose(carried, deltaRotation * Transform.WorldRotation);
         var (pitch, yaw) = OwnLook;
         ApplyPlatformLookDelta(deltaRotation, ref pitch, ref yaw, PitchLimits.Lowest, PitchLimits.Highest);

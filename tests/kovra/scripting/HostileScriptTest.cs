@@ -169,6 +169,20 @@ public sealed class HostileScriptTest
         }
     }
 
+    [Theory]
+    [InlineData("own:GetComp('NetworkBasePlayer'):Call('ApplyPlatformMotion', { x = 1 / 0 }, {}, {})")]
+    [InlineData("own:GetComp('NetworkBasePlayer'):Call('ApplyPlatformMotion', {}, {}, { x = 1e30, y = 1e30 })")]
+    [InlineData("own:GetComp('Transform').position = { z = -1 / 0 }")]
+    public void A_visitor_stays_in_the_room_and_can_walk_on(string code)
+    {
+        using var scripts = new ScriptFolder("Floor", ("evil.lua", "return"));
+        using var room = Scripts.RoomWith(scripts);
+        var mina = room.Enter();
+        mina.Run($"local own = Network.localPlayer {code}");
+        mina.Hold(0.5f, Key.W);
+        Assert.InRange(mina.Player.Transform.Position.Z, 1, 5);
+    }
+
     [Fact]
     public void A_server_and_its_client_go_on_when_their_scripts_are_stopped()
     {

@@ -110,6 +110,7 @@ public sealed partial class Headset_NetworkPlayerRig : NetworkBasePlayer, IHeads
     public override void ApplyPlatformMotion(Vector3 pivot, Vector3 deltaPosition, Quaternion deltaRotation)
     {
         if (ResolveLocalLocomotionController()?.Transform is not { } moved) return;
+        if (!Carried(moved).IsFinite()) return;
         var yaw = Rotation.Difference(0, deltaRotation.ToAngles().Y);
         Quaternion? turn = Math.Abs(yaw) > 0.01f ? Rotation.FromAngles(0, yaw, 0) : null;
         Carry(moved);
@@ -120,9 +121,11 @@ public sealed partial class Headset_NetworkPlayerRig : NetworkBasePlayer, IHeads
 
         void Carry(Transform part)
         {
-            part.Position = pivot + deltaPosition + Vector3.Transform(part.Position - pivot, deltaRotation);
+            part.Position = Carried(part);
             if (turn is { } turned) part.WorldRotation = turned * part.WorldRotation;
         }
+
+        Vector3 Carried(Transform part) => pivot + deltaPosition + Vector3.Transform(part.Position - pivot, deltaRotation);
     }
 
     public override void MoveOntoSeat(Transform sitPoint)

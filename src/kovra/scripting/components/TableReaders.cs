@@ -50,8 +50,8 @@ internal static class TableReaders
             ? values
             : throw new ArgumentException($"a list of more than {MostElements} entries");
 
-    private static Vector2 ReadVector2(LuaTable t) => new(t.Float("x"), t.Float("y"));
-    private static Vector3 ReadVector3(LuaTable t) => new(t.Float("x"), t.Float("y"), t.Float("z"));
+    private static Vector2 ReadVector2(LuaTable t) => new(t.Finite("x"), t.Finite("y"));
+    private static Vector3 ReadVector3(LuaTable t) => new(t.Finite("x"), t.Finite("y"), t.Finite("z"));
     private static IntVector3 ReadIntVector3(LuaTable t) => new(t.Int("x"), t.Int("y"), t.Int("z"));
     private static Color ReadColor(LuaTable t) => new(t.Float("r"), t.Float("g"), t.Float("b"), t.Float("a", 1));
     private static GradientColorKey ReadColorKey(LuaTable t) => new(t.Nested("color", ReadColor, Color.White), t.Float("time"));
@@ -86,6 +86,10 @@ internal static class TableReaders
         t.TryGetValue(key, out var value) ? ValueConversion.NumberOf(value) : absent;
 
     private static float Float(this LuaTable t, string key, float absent = 0) => (float)t.Number(key, absent);
+
+    /// <summary>From infinity a pose comes to NaN with the next step.</summary>
+    private static float Finite(this LuaTable t, string key) => t.Float(key) is var number && float.IsFinite(number) ? number : 0;
+
     private static int Int(this LuaTable t, string key, int absent = 0) => (int)t.Number(key, absent);
     private static float Weight(this LuaTable t, string key) => t[key].Type == LuaValueType.Number ? t.Float(key) : 0;
 
