@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kovra.Engine;
+using Kovra.Scripting;
 
 namespace Kovra.Tests.Scripting;
 
@@ -93,6 +94,26 @@ public sealed class ObjectProxyTest
     {
         using var stage = new ScriptStage(Objects);
         Assert.Equal(expected, Scripts.Run(code));
+    }
+
+    [Fact]
+    public void Whatever_a_room_may_carry_is_there_for_its_scripts_but_what_uses_the_microphone()
+    {
+        var closed = typeof(LuaEngine).Assembly.GetExportedTypes()
+            .Where(kind => kind.IsDefined(typeof(OpenToPacksAttribute), inherit: false) && !ScriptAccess.Of(kind).IsOpen);
+        Assert.Equal(["GapGptVoiceNpc", "RealtimeNpcTalker"], closed.Select(kind => kind.Name).Order());
+    }
+
+    [Fact]
+    public void A_closed_kind_is_as_absent_as_a_misspelt_one_and_told_once()
+    {
+        using var stage = new ScriptStage("  - { name: Fan, RotationScript: { rotationSpeed: 5 } }");
+        for (var times = 0; times < 2; times++)
+            Assert.Equal("5 false nil false", Scripts.Run("""
+                local fan = Find("Fan")
+                return fan:GetComp("RotationScript").rotationSpeed, fan:Has("LatencyReadout"), fan:GetComp("LatencyReadout"), fan:Has("Fan")
+                """));
+        Assert.Equal(1, stage.Log.Count("Scripts cannot use a LatencyReadout"));
     }
 
     [Fact]

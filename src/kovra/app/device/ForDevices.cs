@@ -1,7 +1,7 @@
 using Kovra.Engine;
 
 /// <summary>Leaves its object out on all other kinds of device. A headset, for one, has no use for buttons on the screen.</summary>
-[OpenToPacks]
+[OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class ForDevices : Behaviour
 {
     public DeviceKind[] kinds = [];

@@ -3,13 +3,13 @@ using Kovra.Engine;
 namespace Kovra.Npc;
 
 /// <summary>The body of the character above it: its mouth follows the voice, and it turns to a visitor who comes near.</summary>
-[OpenToPacks]
+[OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class CharacterFigure : Behaviour
 {
     private const float NoticeMetres = 7, DegreesPerSecond = 90;
 
     /// <summary>Opens and closes the character's test panel.</summary>
-    public Key testPanelKey = Key.F8;
+    [ClosedToScripts] public Key testPanelKey = Key.F8;
 
     private TalkingCharacter? _character;
 

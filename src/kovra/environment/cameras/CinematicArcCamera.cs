@@ -2,7 +2,7 @@ using System.Numerics;
 using Kovra.Engine;
 
 /// <summary>Swings a camera around a point, which it keeps in view.</summary>
-[OnlyOne, OpenToPacks]
+[OnlyOne, OpenToScripts, OpenToPacks]
 public sealed class CinematicArcCamera : CameraShot
 {
     public enum PlayMode { Once = 0, Loop = 1, PingPong = 2 }

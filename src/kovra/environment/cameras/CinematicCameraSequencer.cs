@@ -1,7 +1,7 @@
 using Kovra.Engine;
 
 /// <summary>Plays camera shots one after the other, as a film is cut.</summary>
-[Order(-50), OpenToPacks]
+[Order(-50), OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class CinematicCameraSequencer : Behaviour
 {
     /// <summary>A camera with a <see cref="CinematicArcCamera"/> or a <see cref="WalkthroughCamera"/> on its object.</summary>

@@ -1,5 +1,5 @@
 using Kovra.Engine;
 
 /// <summary>Marks a place for recordings in rooms that were made for it. It does nothing.</summary>
-[OpenToPacks]
+[OpenToScripts, OpenToPacks]
 public sealed class CinematicRecorder : Behaviour;

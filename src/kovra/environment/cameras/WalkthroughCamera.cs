@@ -2,7 +2,7 @@ using System.Numerics;
 using Kovra.Engine;
 
 /// <summary>Carries a camera through a list of places, each stretch in the same time.</summary>
-[OnlyOne, OpenToPacks]
+[OnlyOne, OpenToScripts, OpenToPacks]
 public sealed class WalkthroughCamera : CameraShot
 {
     public enum PlayMode { Once = 0, Loop = 1, PingPong = 2 }

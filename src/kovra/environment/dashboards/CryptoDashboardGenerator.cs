@@ -4,7 +4,7 @@ using Kovra.Engine;
 /// <summary>
 /// The same kind of sample page as <see cref="CryptoDashboardUI"/>, placed in pixels of a canvas of 1920 by 1080.
 /// </summary>
-[OpenToPacks]
+[OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class CryptoDashboardGenerator : Behaviour
 {
     private static readonly Color Black = Color.Black, White = Color.White;

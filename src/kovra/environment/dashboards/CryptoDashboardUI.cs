@@ -5,7 +5,7 @@ using Kovra.Engine;
 /// A sample page, the overview of a portfolio, which shows how a whole screen is built in code. Everything is placed by
 /// shares of its parent, and so grows with the canvas.
 /// </summary>
-[OpenToPacks]
+[OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class CryptoDashboardUI : Behaviour
 {
     private static readonly Color BG_OUTER = HexColor("#D6E4F0"), BG_PANEL = HexColor("#FFFFFF"), SIDEBAR_BG = HexColor("#1C1C2E");

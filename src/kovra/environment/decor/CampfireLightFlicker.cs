@@ -2,7 +2,7 @@ using Kovra.Engine;
 
 /// <summary>Makes a lamp burn as a fire does.</summary>
 [OnlyOne]
-[OpenToPacks]
+[OpenToScripts, OpenToPacks]
 public sealed class CampfireLightFlicker : Behaviour
 {
     /// <summary>The one on the same object, if none is named.</summary>

@@ -2,7 +2,7 @@ using System.Numerics;
 using Kovra.Engine;
 
 /// <summary>Ties a canvas that floats in the room to what it speaks of, with a line that glows.</summary>
-[OpenToPacks]
+[OpenToScripts, OpenToPacks]
 public sealed class FloatingCanvasConnector : Behaviour
 {
     private const float Bow = 0.3f, EndOpacity = 0.7f;

@@ -1,7 +1,7 @@
 using Kovra.Engine;
 
 /// <summary>Lets a button of glass light up below the pointer, and flash when it is clicked.</summary>
-[OpenToPacks]
+[OpenToScripts, OpenToPacks]
 public sealed class GlassyButtonHover : Behaviour, IHoverable, IClickable
 {
     private const float FlashSeconds = 0.1f;

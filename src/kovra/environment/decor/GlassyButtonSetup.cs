@@ -1,7 +1,7 @@
 using Kovra.Engine;
 
 /// <summary>Gives the image of its object a glass of its own.</summary>
-[OpenToPacks]
+[OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class GlassyButtonSetup : Behaviour
 {
     public Material? glassyMaterial;

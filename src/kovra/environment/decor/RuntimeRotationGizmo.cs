@@ -1,5 +1,5 @@
 using Kovra.Engine;
 
 /// <summary>Marks an object in rooms that were made for it. It does nothing.</summary>
-[OpenToPacks]
+[OpenToScripts, OpenToPacks]
 public sealed class RuntimeRotationGizmo : Behaviour;

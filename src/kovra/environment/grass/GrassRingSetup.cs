@@ -2,7 +2,7 @@ using System.Numerics;
 using Kovra.Engine;
 
 /// <summary>Grows tufts of grass in a ring around its object.</summary>
-[OnlyOne, Requires(typeof(MeshRenderer)), OpenToPacks]
+[OnlyOne, Requires(typeof(MeshRenderer)), OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class GrassRingSetup : Behaviour
 {
     /// <summary>

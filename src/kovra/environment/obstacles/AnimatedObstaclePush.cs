@@ -2,7 +2,7 @@ using System.Numerics;
 using Kovra.Engine;
 
 /// <summary>A hammer or an arm that a clip swings: a box follows what is seen of it, and pushes whom it hits.</summary>
-[OnlyOne, OpenToPacks]
+[OnlyOne, OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class AnimatedObstaclePush : Behaviour
 {
     /// <summary>Metres a second, level and upwards.</summary>

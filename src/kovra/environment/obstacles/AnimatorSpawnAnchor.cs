@@ -1,7 +1,7 @@
 using Kovra.Engine;
 
 /// <summary>Keeps an animated obstacle at its place in the scene, wherever its clip was recorded.</summary>
-[Order(100), OpenToPacks]
+[Order(100), OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class AnimatorSpawnAnchor : Behaviour
 {
     /// <summary>What stays at its place; left empty, this object.</summary>

@@ -2,7 +2,7 @@ using System.Numerics;
 using Kovra.Engine;
 
 /// <summary>A ball that rolls or swings, and throws back whom it hits.</summary>
-[Requires(typeof(SphereCollider)), OnlyOne, OpenToPacks]
+[Requires(typeof(SphereCollider)), OnlyOne, OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class BallObstacle : Behaviour
 {
     /// <summary>Metres a second, level and upwards.</summary>

@@ -5,7 +5,7 @@ using Kovra.Engine;
 /// Throws the user of this client back who runs into it, and pushes them out when it moves into them. Nobody else is touched:
 /// each client does this for its own user.
 /// </summary>
-[OnlyOne, OpenToPacks]
+[OnlyOne, OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed partial class ObstacleKnockback : Behaviour
 {
     private const double Never = -999;

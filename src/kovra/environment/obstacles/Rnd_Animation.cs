@@ -1,7 +1,7 @@
 using Kovra.Engine;
 
 /// <summary>Animates a decoration that stands about many times: each begins at a moment of its own, and all stay at their places.</summary>
-[Order(100), OpenToPacks]
+[Order(100), OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class Rnd_Animation : Behaviour
 {
     /// <summary>The state to play; left empty, the first one.</summary>

@@ -4,7 +4,7 @@ using Kovra.Engine;
 /// <summary>
 /// A disc or an arm that a <see cref="RotationScript"/> spins. It carries the user on its top and flings away whom its side hits.
 /// </summary>
-[OnlyOne, OpenToPacks]
+[OnlyOne, OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class RotatingKnockbackPlatform : Behaviour
 {
     private const float SideHitNormalThreshold = CharacterPlatformMotor.GroundNormalThreshold;

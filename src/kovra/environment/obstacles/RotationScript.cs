@@ -4,7 +4,7 @@ using Kovra.Engine;
 /// <summary>
 /// Spins a thing, together with whoever stands on it. Each client spins its own copy, and only while its user is near or sees it.
 /// </summary>
-[OpenToPacks]
+[OpenToScripts, OpenToPacks]
 public sealed class RotationScript : Behaviour
 {
     public RotationAxis rotationAxis = RotationAxis.Y;

@@ -6,7 +6,7 @@ using Kovra.Netcode;
 /// Takes whoever steps into it to another place of the room; the wearer of a headset points at it instead. The client that
 /// notices its own user first asks, and the server decides.
 /// </summary>
-[Requires(typeof(NetworkObject)), OpenToPacks]
+[Requires(typeof(NetworkObject)), OpenToScripts, OpenToPacks]
 public sealed partial class PortalTeleport : NetworkComponent
 {
     /// <summary>Seconds between two journeys on request, whatever the cooldown.</summary>

@@ -1,7 +1,7 @@
 using Kovra.Engine;
 
 /// <summary>Fires a trigger of the animator beside it, and no other until that animation has played to its end.</summary>
-[Requires(typeof(Animator)), OpenToPacks]
+[Requires(typeof(Animator)), OpenToScripts, OpenToPacks]
 public sealed class AnimationPlayer : Behaviour
 {
     private Routine? _playing;

@@ -2,7 +2,7 @@ using System.Numerics;
 using Kovra.Engine;
 
 /// <summary>Shows a marker that bobs and pulses above a point of the room.</summary>
-[OpenToPacks]
+[OpenToScripts, OpenToPacks]
 public sealed class Highlighter : Behaviour
 {
     private const float BobMetres = 0.15f;

@@ -3,7 +3,7 @@ using Kovra.Engine;
 using Kovra.Netcode;
 
 /// <summary>Lets a thing glide back to its place, in its first size, some time after it was let go. Taking it again stops that.</summary>
-[Requires(typeof(HandGrip)), OpenToPacks]
+[Requires(typeof(HandGrip)), OpenToScripts, OpenToPacks]
 public sealed partial class SnapToPosition : NetworkComponent, IGripListener
 {
     private const float ArrivalMetres = 0.01f;

@@ -7,7 +7,7 @@ using Kovra.Netcode;
 /// Turns a ferris wheel by the network's clock, so that it stands alike for everybody without a message, and keeps the wagons
 /// hanging at its rim. A ride is told to others as wheel, wagon and place in the wagon.
 /// </summary>
-[Order(BeforeSurfaces), OnlyOne, OpenToPacks]
+[Order(BeforeSurfaces), OnlyOne, OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class FerrisWheelRotator : Behaviour
 {
     private const int BeforeSurfaces = 40;

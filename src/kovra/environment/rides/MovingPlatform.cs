@@ -7,7 +7,7 @@ using Kovra.Netcode;
 /// A lift for the user of this client, whatever moves it. It decides how high its rider stands; sideways motion needs a
 /// <see cref="PlatformSurface"/> on the same object. When it comes down onto somebody, it passes through them.
 /// </summary>
-[Order(AfterCarrying), OpenToPacks]
+[Order(AfterCarrying), OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class MovingPlatform : Behaviour
 {
     private const int AfterCarrying = 2000;

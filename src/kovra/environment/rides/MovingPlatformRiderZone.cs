@@ -5,7 +5,7 @@ using Kovra.Engine;
 /// A trigger on a <see cref="MovingPlatform"/> or below it. Whoever of this client stands on the platform in it counts as its
 /// rider, also in moments when the platform itself does not hold them.
 /// </summary>
-[OpenToPacks]
+[OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class MovingPlatformRiderZone : Behaviour
 {
     /// <summary>Metres beyond the floor in which somebody counts. Below 0 the area is smaller than the floor.</summary>

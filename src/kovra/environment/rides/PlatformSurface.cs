@@ -5,7 +5,7 @@ using Kovra.Engine;
 /// Takes along whoever stands on it, whatever moves or turns its object. It measures the motion of each frame, and
 /// <see cref="CharacterPlatformMotor"/> moves the user by that.
 /// </summary>
-[Order(AfterWagons), OpenToPacks]
+[Order(AfterWagons), OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class PlatformSurface : Behaviour
 {
     private const int AfterWagons = 50;

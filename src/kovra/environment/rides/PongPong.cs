@@ -6,7 +6,7 @@ using Kovra.Netcode;
 /// Moves a platform to and fro between two points, with a rest at each. The server moves it, and the platform's
 /// <see cref="NetworkTransform"/> shows it to everybody.
 /// </summary>
-[Order(100), Requires(typeof(MovingPlatform)), OpenToPacks]
+[Order(100), Requires(typeof(MovingPlatform)), OpenToScripts, OpenToPacks]
 public sealed class PongPong : NetworkComponent
 {
     private const float LeastSpeed = 0.01f;

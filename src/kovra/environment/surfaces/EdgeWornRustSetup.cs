@@ -1,7 +1,7 @@
 using Kovra.Engine;
 
 /// <summary>Tells the shader of worn metal where the edges are: those of each mesh, and those of the box around it.</summary>
-[OnlyOne, OpenToPacks]
+[OnlyOne, OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class EdgeWornRustSetup : Behaviour
 {
     public const string ShaderName = "Custom/EdgeWornRust";

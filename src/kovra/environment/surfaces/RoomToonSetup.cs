@@ -1,7 +1,7 @@
 using Kovra.Engine;
 
 /// <summary>Makes everything below its object look drawn.</summary>
-[OnlyOne, OpenToPacks]
+[OnlyOne, OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class RoomToonSetup : RoomMaterialSetup
 {
     public const string RoomToonShaderName = "Custom/RoomToon";

@@ -1,7 +1,7 @@
 using Kovra.Engine;
 
 /// <summary>Makes everything below its object a little clearer, as dim displays before the eyes need it.</summary>
-[OnlyOne, OpenToPacks]
+[OnlyOne, OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class RoomViewSetup : RoomMaterialSetup
 {
     public const string RoomViewShaderName = "Custom/RoomView";

@@ -2,7 +2,7 @@ using System.Numerics;
 using Kovra.Engine;
 
 /// <summary>Turns the particle system of its object into a spray of water.</summary>
-[OpenToPacks]
+[OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class WaterParticles : Behaviour
 {
     protected override void OnStarted()

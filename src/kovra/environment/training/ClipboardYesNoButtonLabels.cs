@@ -2,7 +2,7 @@ using System.Numerics;
 using Kovra.Engine;
 
 /// <summary>Gives words to the answer buttons of a clipboard that were drawn as pictures.</summary>
-[OpenToPacks]
+[OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class ClipboardYesNoButtonLabels : Behaviour
 {
     /// <summary>Persian first: these are the keys of their English texts.</summary>

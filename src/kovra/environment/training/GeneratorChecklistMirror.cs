@@ -5,7 +5,7 @@ using Kovra.Engine;
 /// Keeps the copies of a training room's checklist as its board reads: the flat panel's and the clipboard's. Texts belong together
 /// that have the same path below their roots. Each client copies for itself.
 /// </summary>
-[OpenToPacks]
+[OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class GeneratorChecklistMirror : Behaviour
 {
     /// <summary>Left empty, the active object "Contents".</summary>

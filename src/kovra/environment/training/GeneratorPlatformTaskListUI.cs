@@ -5,7 +5,7 @@ using Kovra.Netcode;
 /// The checklist that desktops and phones open with a button, and the place where a headset's clipboard registers. A
 /// <see cref="GeneratorChecklistMirror"/> on the same object fills both.
 /// </summary>
-[OpenToPacks]
+[OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class GeneratorPlatformTaskListUI : Behaviour
 {
     /// <summary>Open and close the panel.</summary>

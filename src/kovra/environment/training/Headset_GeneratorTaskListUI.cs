@@ -2,7 +2,7 @@ using Kovra.Engine;
 using Kovra.Netcode;
 
 /// <summary>A button in the room that brings the own clipboard and puts it away, as the controller's button does.</summary>
-[OpenToPacks]
+[OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class Headset_GeneratorTaskListUI : Behaviour
 {
     public Button? taskListButton;

@@ -2,7 +2,7 @@ using System.Numerics;
 using Kovra.Engine;
 
 /// <summary>A pocket of darkness in the air, round or square.</summary>
-[OpenToPacks]
+[OpenToScripts, OpenToPacks]
 public sealed class DarkVolumetric : VolumeEffect
 {
     public enum VolumeShape { Sphere = 0, Box = 1 }

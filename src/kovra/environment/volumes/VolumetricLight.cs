@@ -2,7 +2,7 @@ using System.Numerics;
 using Kovra.Engine;
 
 /// <summary>Light that can be seen in the air: a beam under a spot light, or a glow around a point light.</summary>
-[OpenToPacks]
+[OpenToScripts, OpenToPacks]
 public sealed class VolumetricLight : VolumeEffect
 {
     public enum VolumeShape { Spot = 0, Point = 1 }

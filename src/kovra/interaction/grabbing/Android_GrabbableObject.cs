@@ -6,7 +6,7 @@ using GizmoMode = Android_GizmoUI.GizmoMode;
 /// A thing that phones pick up. It floats before the holder's eyes, and the buttons of <see cref="Android_GizmoUI"/> choose
 /// whether a finger turns it, scales it or moves it away.
 /// </summary>
-[Order(NetworkGrabbableObject.AfterPlayers), Requires(typeof(SharedBody)), OpenToPacks]
+[Order(NetworkGrabbableObject.AfterPlayers), Requires(typeof(SharedBody)), OpenToScripts, OpenToPacks]
 public sealed partial class Android_GrabbableObject : NetworkComponent
 {
     private const float RequestDistance = 0.8f;

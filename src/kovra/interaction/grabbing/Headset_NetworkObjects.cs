@@ -5,7 +5,7 @@ using Kovra.Netcode;
 /// A thing for headsets alone, which may be taken out of another's hands. It stays its holder's until <see cref="Release"/> is
 /// called, so bind that to the interactable's <c>selectExited</c>.
 /// </summary>
-[Requires(typeof(HandGrip)), OpenToPacks]
+[Requires(typeof(HandGrip)), OpenToScripts, OpenToPacks]
 public sealed partial class Headset_NetworkObjects : NetworkComponent, IGripListener
 {
     private const int Nobody = -1;

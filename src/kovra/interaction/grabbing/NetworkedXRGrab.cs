@@ -2,7 +2,7 @@ using Kovra.Engine;
 using Kovra.Netcode;
 
 /// <summary>An animated thing for headsets. Its holder fires its triggers for everybody, and some states cannot be grabbed.</summary>
-[Requires(typeof(HandGrip)), OpenToPacks]
+[Requires(typeof(HandGrip)), OpenToScripts, OpenToPacks]
 public sealed partial class NetworkedXRGrab : NetworkComponent, IGripListener
 {
     public GrabInteractable? grabInteractable;

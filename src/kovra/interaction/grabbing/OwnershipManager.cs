@@ -2,7 +2,7 @@ using Kovra.Engine;
 using Kovra.Netcode;
 
 /// <summary>Gives its object to whoever asks and may grab, also out of another's hands. For a scene to bind to an event.</summary>
-[Requires(typeof(HandGrip)), OpenToPacks]
+[Requires(typeof(HandGrip)), OpenToScripts, OpenToPacks]
 public sealed partial class OwnershipManager : NetworkComponent
 {
     [Command(FromAnyone = true)] public partial void CmdChangeOwnerx();

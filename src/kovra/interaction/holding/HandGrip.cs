@@ -24,7 +24,7 @@ public interface IGripListener
 /// Stands between a headset's hands and a networked thing. It tells the thing's components of them in a fixed order, and
 /// opens a hand that may not have the thing, or no longer has it.
 /// </summary>
-[OnlyOne, Requires(typeof(SharedBody)), OpenToPacks]
+[OnlyOne, Requires(typeof(SharedBody)), OpenToScripts, OpenToPacks]
 public sealed partial class HandGrip : NetworkComponent
 {
     private readonly Listening _listening = new();

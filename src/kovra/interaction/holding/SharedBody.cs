@@ -6,7 +6,7 @@ using Kovra.Netcode;
 /// The one place that decides whether forces move a networked thing. They do on the copy that is the source of its pose, and
 /// only while nothing keeps it. Others say here what keeps it, and never write <see cref="RigidBody.IsKinematic"/> themselves.
 /// </summary>
-[OnlyOne, OpenToPacks]
+[OnlyOne, OpenToScripts, OpenToPacks]
 public sealed class SharedBody : NetworkComponent
 {
     /// <summary>Metres below its start at which a thing has fallen out of the room.</summary>

@@ -1,7 +1,7 @@
 using Kovra.Engine;
 
 /// <summary>Dims a lamp from 0 to 1, for a knob or a slider to call. At 1 it is as the scene made it.</summary>
-[OpenToPacks]
+[OpenToScripts, OpenToPacks]
 public sealed class Dimmer : Behaviour
 {
     private static readonly Color Unlit = new(0.62f, 0.62f, 0.7f);

@@ -7,7 +7,7 @@ using RemovalMode = NetworkThrowableObject.RemovalMode;
 /// Says for a whole room what becomes of thrown things, and lets admins change that. It also carries the destroy effect, since it
 /// outlives the thing. A room can do without it.
 /// </summary>
-[OpenToPacks]
+[OpenToScripts, OpenToPacks]
 public sealed partial class NetworkThrowableManager : NetworkComponent
 {
     public List<NetworkThrowableObject?> destroyList = [];

@@ -7,7 +7,7 @@ using static System.FormattableString;
 /// A thing that a headset can throw. Let go slowly, it stays where it is. Thrown, it flies on the server, is frozen after a while,
 /// and then stays, goes or returns. A grabbable beside it makes the thrower its owner.
 /// </summary>
-[Requires(typeof(HandGrip)), OpenToPacks]
+[Requires(typeof(HandGrip)), OpenToScripts, OpenToPacks]
 public sealed partial class NetworkThrowableObject : NetworkComponent, IGripListener
 {
     // Metres and radians a second. No arm does more, and physics would not survive every number.

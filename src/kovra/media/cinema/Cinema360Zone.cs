@@ -1,7 +1,7 @@
 using Kovra.Engine;
 
 /// <summary>A part of a room whose seats share 360 films.</summary>
-[OpenToPacks]
+[OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class Cinema360Zone : Behaviour
 {
     /// <summary>All that is hidden in the 360 view. The seats and the controller must not lie below it.</summary>

@@ -6,7 +6,7 @@ namespace Kovra.Network;
 /// What a screen or a frame shows while it has no picture: that it is free, that something is on its way, or why it cannot come.
 /// Several may share one, and each can take back only what it has put up.
 /// </summary>
-[OpenToPacks]
+[OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class MediaStatus : FollowsLanguage
 {
     /// <summary>The bar moves in so many steps, since each draws the canvas anew.</summary>

@@ -3,7 +3,7 @@ using Kovra.Engine;
 namespace Kovra.Network;
 
 /// <summary>Keeps a sign upright and turned to the camera, so that it can be read from every side.</summary>
-[OpenToPacks]
+[OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class FacesViewer : Behaviour
 {
     protected override void LateTick()

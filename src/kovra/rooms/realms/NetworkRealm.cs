@@ -2,7 +2,7 @@ using Kovra.Engine;
 using Kovra.Netcode;
 
 /// <summary>Keeps a networked thing within one realm. Things without it are seen from all realms.</summary>
-[OnlyOne, OpenToPacks]
+[OnlyOne, OpenToScripts, OpenToPacks]
 public sealed partial class NetworkRealm : NetworkComponent
 {
     /// <summary>Everybody gets the thing all the same.</summary>

@@ -1,7 +1,7 @@
 using Kovra.Engine;
 
 /// <summary>Divides a room into realms, whose people see and hear only each other. Without it, realm zones do nothing.</summary>
-[Order(-100), OpenToPacks]
+[Order(-100), OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class RealmRoomSettings : Behaviour
 {
     public bool enableRealmMultiplayer = true;

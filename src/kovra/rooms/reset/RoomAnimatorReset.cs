@@ -1,7 +1,7 @@
 using Kovra.Engine;
 
 /// <summary>Puts the animator of a prop back into its idle state when the room is reset.</summary>
-[OnlyOne, OpenToPacks]
+[OnlyOne, OpenToScripts, OpenToPacks]
 public sealed class RoomAnimatorReset : Behaviour
 {
     /// <summary>Left empty, the first one on or below this object.</summary>

@@ -4,7 +4,7 @@ using Kovra.Engine;
 /// Shows the English text of the label, button or switch on its object, or the placeholder of its field, in the user's
 /// language. Code may write another text there at any time; that one stays.
 /// </summary>
-[OpenToPacks]
+[OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class Translated : FollowsLanguage
 {
     private string? _english, _shown;

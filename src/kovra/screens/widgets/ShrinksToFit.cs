@@ -5,7 +5,7 @@ using Kovra.Engine;
 /// Fills its parent with an enlarged layout. In a window that is too narrow or too flat for that, it enlarges less,
 /// so that nothing is cut off. In an upright window it changes to the layout that the <see cref="WhenNarrow"/> below it give.
 /// </summary>
-[OpenToPacks]
+[OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class ShrinksToFit : Behaviour
 {
     public float usualScale = 1;

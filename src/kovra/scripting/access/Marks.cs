@@ -4,7 +4,11 @@
 /// does not exist for them.
 /// </summary>
 [AttributeUsage(AttributeTargets.Class)]
-public sealed class OpenToScriptsAttribute : Attribute;
+public sealed class OpenToScriptsAttribute : Attribute
+{
+    /// <summary>Off where making one late does harm, as with what hides its object or rebuilds other parts of it.</summary>
+    public bool CanBeAdded { get; init; } = true;
+}
 
 /// <summary>
 /// On a member of an open kind: scripts do not have it. On a class: they do not see its object either, nor anything below it,

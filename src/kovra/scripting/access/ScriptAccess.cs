@@ -1,5 +1,6 @@
 using System.Collections;
 using System.Collections.Concurrent;
+using System.Reflection;
 using Kovra.Engine;
 using Kovra.Netcode;
 
@@ -100,8 +101,10 @@ public sealed class ScriptAccess
         _kind = kind;
         HidesItsObject = kind.IsDefined(typeof(ClosedToScriptsAttribute), inherit: true)
             || kind.IsAssignableTo(typeof(NetworkManager)) || kind.IsAssignableTo(typeof(NetworkAuthenticator));
-        IsOpen = !HidesItsObject && (OpenBelowProgram.Contains(kind) || kind.IsDefined(typeof(OpenToScriptsAttribute), inherit: true));
-        CanBeAdded = IsOpen && !kind.IsAbstract && kind != typeof(NetworkObject) && !kind.IsAssignableTo(typeof(NetworkComponent));
+        var mark = kind.GetCustomAttribute<OpenToScriptsAttribute>(inherit: true);
+        IsOpen = !HidesItsObject && (OpenBelowProgram.Contains(kind) || mark != null);
+        CanBeAdded = IsOpen && mark is not { CanBeAdded: false } && !kind.IsAbstract
+            && kind != typeof(NetworkObject) && !kind.IsAssignableTo(typeof(NetworkComponent));
     }
 
     public bool IsOpen { get; }

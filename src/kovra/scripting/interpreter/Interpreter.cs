@@ -25,6 +25,7 @@ public sealed class Interpreter
     private readonly ConditionalWeakTable<ScriptCallback, object?> _callbacks = [];
     private readonly ConditionalWeakTable<SceneObject, LuaTable> _componentTables = [];
     private readonly List<Action> _whenClosed = [];
+    private readonly HashSet<Type> _closedKindsAsked = [];
     private LuaState? _state;
     private int _callbacksAtMost;
 
@@ -133,6 +134,12 @@ public sealed class Interpreter
         SharedColors.Restore();
         foreach (var undo in _whenClosed) undo();
         _whenClosed.Clear();
+    }
+
+    /// <summary>Once for each kind, or the author would look for the mistake in the scene.</summary>
+    internal void NoteClosed(Type kind)
+    {
+        if (_closedKindsAsked.Add(kind)) Log.Warning($"[Lua] Scripts cannot use a {kind.Name}: for them it does not exist.");
     }
 
     /// <summary>By the name of the kind, as it was asked for. They go with the object or the interpreter, whichever ends first.</summary>

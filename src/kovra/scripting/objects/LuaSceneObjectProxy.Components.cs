@@ -91,7 +91,12 @@ public sealed partial class LuaSceneObjectProxy
     }
 
     /// <summary>Kinds of component only, never any other type. The engine keeps all their names ready.</summary>
-    private static Type? FindType(string typeName) => ComponentKinds.Find(typeName);
+    private Type? FindType(string typeName)
+    {
+        if (ComponentKinds.Find(typeName) is not { } kind) return null;
+        if (!kind.IsAbstract && !ScriptAccess.Of(kind).IsOpen) Script.NoteClosed(kind);
+        return kind;
+    }
 
     private static IEnumerable<Operation> MethodsOf(Component component, string methodName) =>
         ScriptAccess.Of(component).FindOperations(methodName).Where(method => method.Name == methodName);
