@@ -90,6 +90,8 @@ public sealed class ObjectProxyTest
         + "return same, t == self:GetComp('Transform'), t", "true false LuaComponentProxy")]
     [InlineData("local f = Find('Field') f.rectW = 50 f.rectH = 20 f.inputText = 7 f.inputPlaceholder = 'نام' "
         + "return f.rectW, f.inputText, f.inputPlaceholder, f.hasRect, self.hasRect", "50 7 نام true false")]
+    [InlineData("local b, t = CreateEmpty('b'), CreateEmpty('t') b:AddComp('Button') t:AddComp('Toggle') b.text = 'Go' t.text = 'On' "
+        + "return b.text, b:GetComp('Button').text, t:GetComp('Toggle').text", "Go Go On")]
     public void Members_answer(string code, string expected)
     {
         using var stage = new ScriptStage(Objects);

@@ -19,8 +19,14 @@ public sealed class LuaInputProxy(Interpreter script) : HostObject(script)
     public bool GetKey(string key) => Input.IsHeld(KeyOf(key)) && !IsTyping;
     public bool GetKeyDown(string key) => Input.WentDown(KeyOf(key)) && !IsTyping;
     public bool GetKeyUp(string key) => Input.WentUp(KeyOf(key)) && !IsTyping;
+
+    /// <summary>`Horizontal` and `Vertical`, for letter and arrow keys from -1 to 1; `Mouse X`, `Mouse Y`, `Mouse ScrollWheel`.</summary>
     public float GetAxis(string axis) => Input.Axis(axis);
+
+    /// <summary>Without the easing that `GetAxis` gives to keys.</summary>
     public float GetAxisRaw(string axis) => Input.RawAxis(axis);
+
+    /// <summary>0 is the left one, 1 the right and 2 the middle.</summary>
     public bool GetMouseButton(int button) => Input.IsMouseHeld(button);
     public bool GetMouseButtonDown(int button) => Input.MouseWentDown(button);
     public bool GetMouseButtonUp(int button) => Input.MouseWentUp(button);

@@ -28,7 +28,19 @@ public sealed partial class LuaSceneObjectProxy
     public int inputCharLimit { get => UiField?.Limit ?? 0; set => UiField?.Limit = value; }
     public bool inputReadOnly { get => UiField?.ReadOnly ?? false; set => UiField?.ReadOnly = value; }
 
-    public string text { get => UiLabel?.Text ?? ""; set => UiLabel?.Text = Paid(value); }
+    /// <summary>Of a `Label`, a `Button` or a `Toggle`. What somebody typed is `inputText`.</summary>
+    public string text
+    {
+        get => UiLabel?.Text ?? LiveObject?.Find<Button>()?.Text ?? LiveObject?.Find<Toggle>()?.Text ?? "";
+        set
+        {
+            var shown = Paid(value);
+            if (UiLabel is { } label) label.Text = shown;
+            else if (LiveObject?.Find<Button>() is { } button) button.Text = shown;
+            else LiveObject?.Find<Toggle>()?.Text = shown;
+        }
+    }
+
     public float fontSize { get => UiLabel?.Size ?? 14; set => UiLabel?.Size = value; }
     public float textR => UiLabel?.Color.R ?? 0;
     public float textG => UiLabel?.Color.G ?? 0;
@@ -72,12 +84,25 @@ public sealed partial class LuaSceneObjectProxy
     public void SetImgColor(float r, float g, float b, float a = 1) => UiImage?.Color = new Color(r, g, b, a);
     public void SetTextColor(float r, float g, float b, float a = 1) => UiLabel?.Color = new Color(r, g, b, a);
 
+    /// <summary>`callback()`</summary>
     public void OnClick(LuaFunction? callback) => Bind(UiButton?.Clicked, callback, "' has no Button.");
+
+    /// <summary>`callback(number)`: which one was chosen, from 0.</summary>
     public void OnDropdown(LuaFunction? callback) => Bind(UiDropdown?.ValueChanged, callback, "' has no Dropdown.");
+
+    /// <summary>`callback(text)`, with each letter.</summary>
     public void OnInput(LuaFunction? callback) => Bind(UiField?.ValueChanged, callback, "' has no InputField.");
+
+    /// <summary>`callback(text)`, when somebody has finished.</summary>
     public void OnSubmit(LuaFunction? callback) => Bind(UiField?.EditEnded, callback, "' has no InputField.");
+
+    /// <summary>`callback(value)`, 0 to 1.</summary>
     public void OnScroll(LuaFunction? callback) => Bind(UiScrollBar?.ValueChanged, callback, "' has no Scrollbar.");
+
+    /// <summary>`callback(value)`</summary>
     public void OnSlider(LuaFunction? callback) => Bind(UiSlider?.ValueChanged, callback, "' has no Slider.");
+
+    /// <summary>`callback(isOn)`</summary>
     public void OnToggle(LuaFunction? callback) => Bind(UiToggle?.ValueChanged, callback, "' has no Toggle.");
 
     public void ClearClick() => UiButton?.Clicked.RemoveAllListeners();

@@ -67,9 +67,15 @@ public sealed partial class LuaSceneObjectProxy
     public void Twist2D(float torque) => Body2D?.Twist(new Vector3(0, 0, torque));
     public void SetVel2D(float x, float y) => Body2D?.Velocity = new Vector3(x, y, 0);
 
+    /// <summary>`callback(other)`, as all of these: the object that touched, or the person.</summary>
     public void OnEnter(LuaFunction? callback) => Contacts.onTrigEnter = Keep(callback);
+
+    /// <summary>Every 0.02 s.</summary>
     public void WhileInside(LuaFunction? callback) => Contacts.onTrigStay = Keep(callback);
+
+    /// <summary>Who has left the room has left, too: then `other.IsNull`.</summary>
     public void OnLeave(LuaFunction? callback) => Contacts.onTrigExit = Keep(callback);
+
     public void OnHit(LuaFunction? callback) => Contacts.onColEnter = Keep(callback);
     public void WhileHit(LuaFunction? callback) => Contacts.onColStay = Keep(callback);
     public void OnHitEnd(LuaFunction? callback) => Contacts.onColExit = Keep(callback);

@@ -18,7 +18,7 @@ public sealed partial class LuaSceneObjectProxy
 
     public void PlayAnim(string state) => Animation?.Play(PlainValues.HashOf(state));
 
-    /// <param name="t">How long the fade takes, as a share of the length of the present state.</param>
+    /// <summary>Fades over. `t` is no time but a share of the length of the present state.</summary>
     public void BlendAnim(string state, float t)
     {
         var length = Animation?.StateOf()?.Length ?? 0;

@@ -103,6 +103,8 @@ public sealed partial class LuaSceneObjectProxy
         Script.Room.SetParent(Live, p?.Raw == null ? null : p.Live, keepWorldPos);
 
     public LuaSceneObjectProxy? FindChild(string path) => Of(Script, Pose.FindChild(path)?.SceneObject);
+
+    /// <summary>The first one is 0.</summary>
     public LuaSceneObjectProxy? GetChild(int i) => Of(Script, Children.ElementAtOrDefault(i));
 
     public void DetachChildren()
@@ -110,8 +112,13 @@ public sealed partial class LuaSceneObjectProxy
         foreach (var child in Children.ToArray()) Script.Room.SetParent(child, null, keepWorldPose: true);
     }
 
+    /// <summary>-1 without another object.</summary>
     public float DistanceTo(LuaSceneObjectProxy? o) => WayTo(o)?.Length() ?? -1;
+
+    /// <summary>Leaves out z, not the height.</summary>
     public float DistanceTo2D(LuaSceneObjectProxy? o) => WayTo(o)?.AsVector2().Length() ?? -1;
+
+    /// <summary>Of the way to the other object, with a length of 1.</summary>
     public float DirX(LuaSceneObjectProxy? o) => WayTo(o)?.Normalized().X ?? 0;
     public float DirY(LuaSceneObjectProxy? o) => WayTo(o)?.Normalized().Y ?? 0;
     public float DirZ(LuaSceneObjectProxy? o) => WayTo(o)?.Normalized().Z ?? 0;
