@@ -11,6 +11,7 @@ public sealed class HarmfulModelsTest
     {
         ["empty.fbx"] = (() => [], "It is empty."),
         ["points.obj"] = (() => "v 0 0 0\nv 1 0 0\nv 0 1 0\np 1 2 3\n"u8.ToArray(), "only points or lines"),
+        ["line.obj"] = (() => "v 0 0 0\nv 1 2 3\nv -1 -2 -3\nf 1 2 3\n"u8.ToArray(), ModelErrors.NothingToSee),
         ["cut.glb"] = (() => [.. "glTF"u8, 2, 0, 0, 0, 99, 0, 0, 0, 255, 255, 255, 255, .. "JSON{}"u8], "It is cut off."),
         ["long chain.gltf"] = (() => Chain(50_000), "more than 5,000 objects"),
         ["short chain.gltf"] = (() => Chain(300), "more than 128 levels"),

@@ -55,7 +55,8 @@ internal sealed class GltfReader
                     AddRenderer(node, AddObject($"{plan.Name} {i + 1}", plan, instances.GetLocalTransform(i)));
         }
         if (_plans.Count == 0 && source.LogicalMaterials.Count == 0) throw new InvalidDataException(ModelErrors.NothingToSee);
-        if (_shown.Count == 0 && _plans.Keys.Any(node => node.Mesh != null)) throw new InvalidDataException(ModelErrors.NoFaces);
+        if (_plans.Keys.Any(node => node.Mesh != null) && !_shown.Values.Any(HasSurface))
+            throw new InvalidDataException(_shown.Count == 0 ? ModelErrors.NoFaces : ModelErrors.NothingToSee);
         if (file.IsFromOlderFormat)
             SharedSkin.Rebind(_plans.Where(entry => _shown.ContainsKey(entry.Value))
                 .OrderBy(entry => entry.Key.Mesh.LogicalIndex).Select(entry => (entry.Value, _shown[entry.Value])));
@@ -63,6 +64,17 @@ internal sealed class GltfReader
         var clips = GltfClips.Read(source, file.Name, _budget, node =>
             paths.TryGetValue(node, out var path) ? path : paths[node] = _plans.GetValueOrDefault(node)?.PathBelow(_root));
         return new Model(_root, _shown, [.. _materials.All], clips);
+    }
+
+    /// <summary>Corners that lie on one line make no surface, unless a blend shape moves them.</summary>
+    private static bool HasSurface(Mesh mesh)
+    {
+        const float leastSine = 1e-6f;
+        return mesh.BlendShapes.Length > 0 || mesh.Triangles.SelectMany(part => part.Chunk(3)).Any(corners =>
+        {
+            var (a, b, c) = (mesh.Positions[corners[0]], mesh.Positions[corners[1]], mesh.Positions[corners[2]]);
+            return Vector3.Cross(Vector3.Normalize(b - a), Vector3.Normalize(c - a)).Length() > leastSine;
+        });
     }
 
     private void AddNode(Gltf.Node node, ObjectPlan parent, AffineTransform transform)
