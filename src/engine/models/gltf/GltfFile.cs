@@ -101,6 +101,7 @@ internal sealed class GltfFile
     /// </summary>
     public Gltf.ModelRoot Open()
     {
+        EmptyUnusedBuffers();
         using var text = new MemoryStream();
         using (var writer = new Utf8JsonWriter(text))
         {
@@ -114,7 +115,7 @@ internal sealed class GltfFile
             writer.WriteEndObject();
         }
         text.Position = 0;
-        var context = Gltf.ReadContext.Create(number => BufferInUse(int.Parse(number)));
+        var context = Gltf.ReadContext.Create(number => BufferAt(int.Parse(number)));
         context.Validation = ValidationMode.Skip;
         return context.ReadTextSchema2(text);
     }
@@ -124,15 +125,19 @@ internal sealed class GltfFile
         "textures" => new JsonArray([.. Json.Objects(key).Select(texture =>
             texture["sampler"] is { } sampler ? new JsonObject { ["sampler"] = (int)sampler } : [])]),
         "buffers" => new JsonArray([.. Json.Objects(key).Select((_, i) =>
-            new JsonObject { ["uri"] = $"{i}", ["byteLength"] = BufferInUse(i).Count })]),
+            new JsonObject { ["uri"] = $"{i}", ["byteLength"] = BufferAt(i).Count })]),
         "extensionsRequired" => new JsonArray([.. GltfChecks.RequiredExtensions(Json)
             .Where(Gltf.ExtensionsFactory.SupportedExtensions.Contains).Select(name => JsonValue.Create(name))]),
         _ => value,
     };
 
     /// <summary>Of one that was unpacked nothing may be left but its length.</summary>
-    private ArraySegment<byte> BufferInUse(int index) =>
-        Json.Objects("bufferViews").Any(view => (int)view["buffer"]! == index) ? BufferAt(index) : new byte[1];
+    private void EmptyUnusedBuffers()
+    {
+        var buffers = Enumerable.Range(0, Json.Objects("buffers").Count());
+        var used = Json.Objects("bufferViews").Select(view => (int)view["buffer"]!);
+        foreach (var unused in buffers.Except(used)) _buffers[unused] = new byte[1];
+    }
 
     private ArraySegment<byte> BufferAt(int index)
     {
