@@ -19,6 +19,7 @@ internal static partial class LevelsOfDetail
         static int NumberOf(Match level) => int.Parse(level.Groups[2].ValueSpan);
     }
 
-    [GeneratedRegex(@"^(.*?)[_\-. ]?LOD[_\-. ]?([0-9]{1,2})$", RegexOptions.IgnoreCase)]
+    /// <summary>Two clods of earth, "Clod1" and "Clod2", are no levels.</summary>
+    [GeneratedRegex(@"^(.*?)(?:LOD|Lod|(?<![A-Za-z])lod)[_\-. ]?([0-9]{1,2})$")]
     private static partial Regex Level();
 }

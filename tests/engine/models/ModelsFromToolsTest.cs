@@ -12,19 +12,21 @@ public sealed class ModelsFromToolsTest : IDisposable
     public void Dispose() => _test.Dispose();
 
     [Fact]
-    public void Pictures_are_found_by_escaped_names_and_wrap_each_way_and_a_missing_one_is_a_checkerboard()
+    public void Pictures_are_found_by_escaped_names_and_keep_their_sampler_and_a_missing_one_is_a_checkerboard()
     {
         var folder = Directory.CreateDirectory(Path.Combine(_test.World.Data.Path, "duck")).FullName;
         File.WriteAllBytes(Path.Combine(folder, "Duck skin.png"), PictureFile.ToPng(new Picture(3, 3)));
         File.WriteAllBytes(Path.Combine(folder, "duck.gltf"), _file.Write("""
-            "images": [{ "uri": "Duck%20skin.png" }, { "uri": "lost.png" }], "samplers": [{ "wrapS": 33648, "wrapT": 33071 }],
+            "images": [{ "uri": "Duck%20skin.png" }, { "uri": "lost.png" }],
+            "samplers": [{ "wrapS": 33648, "wrapT": 33071, "magFilter": 9728 }],
             "textures": [{ "source": 0, "sampler": 0 }, { "source": 1 }],
             "materials": [{ "pbrMetallicRoughness": { "baseColorTexture": { "index": 0 } }, "emissiveTexture": { "index": 1 } }]
             """));
         _test.ExpectError("duck.gltf: Its picture \"lost.png\" cannot be shown. It is missing.");
         var material = Model.ReadFile(Path.Combine(folder, "duck.gltf")).Result!.Materials[0];
         var skin = material.GetTexture(Material.MainTexture)!;
-        Assert.Equal((3, TextureWrap.Mirror, TextureWrap.Clamp), (skin.Width, skin.Wrap, skin.VerticalWrap));
+        Assert.Equal((3, TextureWrap.Mirror, TextureWrap.Clamp, TextureFilter.Sharp),
+            (skin.Width, skin.Wrap, skin.VerticalWrap, skin.Filter));
         Assert.Equal(PictureFile.Checkerboard().Pixels, ((Picture)material.GetTexture("_EmissionMap")!).Pixels);
     }
 
@@ -112,10 +114,11 @@ public sealed class ModelsFromToolsTest : IDisposable
     public void Of_several_levels_of_detail_the_finest_is_shown()
     {
         var chair = Read(Triangle("""
-            "nodes": [{ "name": "Chair", "children": [1, 2, 3] },
-              { "name": "Seat_LOD1", "mesh": 0 }, { "name": "Seat_LOD0", "mesh": 0 }, { "name": "Back.lod2", "mesh": 0 }]
+            "nodes": [{ "name": "Chair", "children": [1, 2, 3, 4, 5] },
+              { "name": "Seat_LOD1", "mesh": 0 }, { "name": "Seat_LOD0", "mesh": 0 }, { "name": "Back.lod2", "mesh": 0 },
+              { "name": "Clod1", "mesh": 0 }, { "name": "Clod2", "mesh": 0 }]
             """)).Template.Instantiate();
-        Assert.Equal(["Seat_LOD0", "Back.lod2"], chair.FindAllInChildren<MeshRenderer>().Select(part => part.Name));
+        Assert.Equal(["Seat_LOD0", "Back.lod2", "Clod1", "Clod2"], chair.FindAllInChildren<MeshRenderer>().Select(part => part.Name));
     }
 
     [Fact]

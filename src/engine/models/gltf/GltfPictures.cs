@@ -12,13 +12,14 @@ internal sealed class GltfPictures
     private readonly Dictionary<Gltf.Texture, Picture?> _ofTexture = [];
     private readonly ConcurrentBag<Picture> _missing = [];
 
-    /// <summary>A picture knows how it wraps, so an image that is used in two ways makes two.</summary>
-    private sealed record Use(GltfImage Image, TextureWrap Across, TextureWrap Up);
+    /// <summary>A picture knows how it wraps and whether it is blurred, so an image that is used in two ways makes two.</summary>
+    private sealed record Use(GltfImage Image, TextureWrap Across, TextureWrap Up, bool IsPixelArt);
 
     public GltfPictures(GltfFile file, IEnumerable<Gltf.Texture> textures, CancellationToken cancellation)
     {
         var uses = textures.Distinct().ToDictionary(texture => texture, texture => file.ImageOfTexture(texture.LogicalIndex) is { } image
-            ? new Use(image, WrapOf(texture.Sampler?.WrapS), WrapOf(texture.Sampler?.WrapT))
+            ? new Use(image, WrapOf(texture.Sampler?.WrapS), WrapOf(texture.Sampler?.WrapT),
+                texture.Sampler?.MagFilter == Gltf.TextureInterpolationFilter.NEAREST)
             : null);
         // A picture goes to the GPU within one frame, and a guest's model arrives in the middle of a meeting.
         var longestSide = file.StandsAlone ? 2048 : 4096;
@@ -63,6 +64,7 @@ internal sealed class GltfPictures
         picture.Name = use.Image.Name;
         picture.Wrap = use.Across;
         picture.VerticalWrap = use.Up;
+        if (use.IsPixelArt) picture.Filter = TextureFilter.Sharp;
         picture.Mipmaps = true;
         return picture;
     }
