@@ -1,4 +1,5 @@
 using System.Numerics;
+using System.Runtime.InteropServices;
 
 namespace Kovra.Engine;
 
@@ -15,6 +16,9 @@ internal sealed class MeshSimplifier
     /// <summary>A triangle may turn so far (as a cosine) when one of its corners moves.</summary>
     private const float MostTurn = 0.5f;
     private const float EdgeWeight = 4;
+
+    /// <summary>The ways out of triangles on one side of an edge add up to at least this share of their number.</summary>
+    private const float SameSide = 0.99f;
 
     /// <summary>How much a wrongly shaded area counts against a wrong outline.</summary>
     private const float ShadingWeight = 0.02f;
@@ -94,23 +98,37 @@ internal sealed class MeshSimplifier
         }
     }
 
-    /// <summary>An edge with one triangle is held by a plane that stands upright on it.</summary>
+    /// <summary>
+    /// Where the surface ends, all triangles at an edge lie on one side of it: there is one, or two that are the front and the
+    /// back of a sheet. Such an edge is held by a plane that stands upright on it.
+    /// </summary>
     private void AddOpenEdges()
     {
-        var uses = new Dictionary<(int, int), int>();
-        ForEachEdge((from, to, _) => uses[Sorted(from, to)] = uses.GetValueOrDefault(Sorted(from, to)) + 1);
+        var sides = new Dictionary<(int, int), (Vector3 Sum, int Count)>();
         ForEachEdge((from, to, triangle) =>
         {
-            if (uses[Sorted(from, to)] != 1) return;
+            ref var side = ref CollectionsMarshal.GetValueRefOrAddDefault(sides, Sorted(from, to), out _);
+            side = (side.Sum + WayOut(from, to, triangle), side.Count + 1);
+        });
+        ForEachEdge((from, to, triangle) =>
+        {
+            var (sum, count) = sides[Sorted(from, to)];
+            if (count > 1 && sum.Length() < count * SameSide) return;
             _openEdges.Add(Sorted(from, to));
             _isOpen[from] = _isOpen[to] = true;
-            var (a, b, c) = (_positions[_triangles[triangle]], _positions[_triangles[triangle + 1]], _positions[_triangles[triangle + 2]]);
-            var along = _positions[to] - _positions[from];
-            var upright = Vectors.Normalized(Vector3.Cross(along, Vector3.Cross(b - a, c - a)));
-            var plane = Quadric.FromPlane(upright, _positions[from], along.LengthSquared() * EdgeWeight);
+            var length = Vector3.DistanceSquared(_positions[from], _positions[to]);
+            var plane = Quadric.FromPlane(WayOut(from, to, triangle), _positions[from], length * EdgeWeight);
             _quadrics[from] += plane;
             _quadrics[to] += plane;
         });
+    }
+
+    /// <summary>From the triangle over its edge.</summary>
+    private Vector3 WayOut(int from, int to, int triangle)
+    {
+        var (a, b, c) = (_positions[_triangles[triangle]], _positions[_triangles[triangle + 1]], _positions[_triangles[triangle + 2]]);
+        var way = Vector3.Cross(_positions[to] - _positions[from], Vector3.Cross(b - a, c - a));
+        return way.Length() is > 0 and var length ? way / length : default;
     }
 
     private void ForEachEdge(Action<int, int, int> visit)

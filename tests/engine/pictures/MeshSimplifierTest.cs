@@ -28,20 +28,45 @@ public class MeshSimplifierTest
     [Fact]
     public void A_flat_sheet_loses_its_inner_corners_and_keeps_its_outline()
     {
+        var (positions, triangles) = Sheet(1);
+        var coarsest = MeshSimplifier.Simplify(positions, [], triangles, fewest: 8).Last(shape => shape.Error < 0.01f);
+        Assert.True(coarsest.Triangles.Length / 3 < 60);
+        Assert.Equal(1, coarsest.Triangles.Chunk(3).Sum(triangle => AreaOf(triangle, positions).Y), 0.0001f);
+    }
+
+    [Fact]
+    public void A_small_sheet_with_a_front_and_a_back_keeps_its_outline_too()
+    {
+        const float size = 0.02f;
+        var (positions, front) = Sheet(size);
+        var shapes = MeshSimplifier.Simplify(positions, [], [.. front, .. front.Reverse()]);
+        Assert.True(shapes.Count >= 3);
+        foreach (var shape in shapes.Where(shape => shape.Error < size / 100))
+        {
+            var area = shape.Triangles.Chunk(3).Sum(triangle => AreaOf(triangle, positions).Length());
+            Assert.InRange(area / (size * size), 1.99f, 3);
+        }
+    }
+
+    private static (Vector3[] Positions, int[] Triangles) Sheet(float size)
+    {
         const int side = 30;
         var positions = new Vector3[side * side];
         var triangles = new List<int>();
         for (var i = 0; i < positions.Length; i++)
         {
-            positions[i] = new Vector3(i % side, 0, i / side);
+            positions[i] = new Vector3(i % side, 0, i / side) * size / (side - 1);
             if (i % side == side - 1 || i / side == side - 1) continue;
             triangles.AddRange([i, i + side, i + side + 1, i, i + side + 1, i + 1]);
         }
-        var coarsest = MeshSimplifier.Simplify(positions, [], [.. triangles], fewest: 8).Last(shape => shape.Error < 0.01f);
-        Assert.True(coarsest.Triangles.Length / 3 < 60);
-        var area = coarsest.Triangles.Chunk(3).Sum(t =>
-            Vector3.Cross(positions[t[1]] - positions[t[0]], positions[t[2]] - positions[t[0]]).Y / 2);
-        Assert.Equal((side - 1) * (side - 1), area, 0.01f);
+        return (positions, [.. triangles]);
+    }
+
+    /// <summary>Along the way that it faces.</summary>
+    private static Vector3 AreaOf(int[] triangle, Vector3[] positions)
+    {
+        var corner = positions[triangle[0]];
+        return Vector3.Cross(positions[triangle[1]] - corner, positions[triangle[2]] - corner) / 2;
     }
 
     private static List<(Vector3, Vector3)> OpenEdges(Vector3[] positions, int[] triangles)
