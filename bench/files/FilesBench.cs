@@ -101,7 +101,8 @@ internal sealed class FilesBench : IDisposable
         var reading = Await(() => download.IsDone);
         if (download.Value is not { } model) return Refuse(name, download.Error);
         var thing = model.Template.Instantiate();
-        if (thing.FindInChildren<Renderer>() == null) return Refuse(name, ModelErrors.NothingToSee);
+        var parts = thing.FindAllInChildren<Renderer>();
+        if (parts.TrueForAll(part => part.Bounds.Size == default)) return Refuse(name, ModelErrors.NothingToSee);
         var hasBones = thing.FindInChildren<SkinnedMeshRenderer>() is { Bones.Length: > 0 };
         var (place, size) = Draw(name, thing);
         thing.DestroyNow();

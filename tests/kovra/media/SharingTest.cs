@@ -14,7 +14,8 @@ public sealed class SharingTest : IDisposable
     private readonly LocalServer _files = MediaKit.Serve(
         ("strip", PictureFile.ToPng(new Picture(6000, 10))),
         ("page", "<html>Sign in</html>"u8.ToArray()),
-        ("endless.gltf", Encoding.ASCII.GetBytes(SailAndEndlessSail())),
+        ("endless.gltf", Encoding.ASCII.GetBytes(SailAndEndlessSail(scale: 1))),
+        ("unseen.gltf", Encoding.ASCII.GetBytes(SailAndEndlessSail(scale: 0))),
         ("far%20a%2Bb.obj", Encoding.ASCII.GetBytes("v 1000 0 0\nv 1004 0 0\nv 1000 2 1\nf 1 2 3\n")));
 
     private readonly TestRoom _room = new(scene: MediaKit.AddSpawners);
@@ -130,12 +131,23 @@ public sealed class SharingTest : IDisposable
         Assert.Equal(1, Assert.Single(shown).Bounds.Size.Y, 0.001f);
     }
 
-    private static string SailAndEndlessSail()
+    [Fact]
+    public void A_model_that_has_no_size_leaves_a_card_that_says_so()
+    {
+        var mina = _room.Enter("Mina");
+        Models(mina).SpawnModel($"{_files.Address}/unseen.gltf", "Sails", ".gltf");
+        _room.Seconds(0.3f);
+        var status = mina.Find<NetworkModelLoader>().status!;
+        _room.Await(() => status.trouble!.Active);
+        Assert.Equal(ModelErrors.NothingToSee, status.troubleLine!.Text);
+    }
+
+    private static string SailAndEndlessSail(int scale)
     {
         float[] corners = [0, 0, 0, 1, 0, 0, 0, 4, 0, -3e38f, 0, 0, 3e38f, 0, 0, 0, 4, 0];
         return $$"""
             { "asset": { "version": "2.0" }, "scene": 0, "scenes": [{ "nodes": [0, 1] }],
-              "nodes": [{ "mesh": 0 }, { "mesh": 1 }],
+              "nodes": [{ "mesh": 0, "scale": [{{scale}}, {{scale}}, {{scale}}] }, { "mesh": 1 }],
               "meshes": [{ "primitives": [{ "attributes": { "POSITION": 0 } }] }, { "primitives": [{ "attributes": { "POSITION": 1 } }] }],
               "accessors": [
                 { "bufferView": 0, "componentType": 5126, "count": 3, "type": "VEC3", "min": [0, 0, 0], "max": [1, 4, 0] },
