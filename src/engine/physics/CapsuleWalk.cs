@@ -16,6 +16,7 @@ internal sealed class CapsuleWalk
     private readonly record struct Hit(Form Form, Vector3 Point, Vector3 Normal);
 
     private readonly List<Form> _obstacles = [];
+    private readonly List<Form> _triggers = [];
     private CharacterController _walker = null!;
     private Placed _capsule;
     private float _radius;
@@ -26,6 +27,9 @@ internal sealed class CapsuleWalk
     public List<Collision> Touched { get; } = [];
 
     public bool IsGrounded { get; private set; }
+
+    /// <summary>Triggers that a long move met, even if it has left them behind by its end.</summary>
+    public List<Collider> Crossed { get; } = [];
 
     /// <summary>Answers how far it came.</summary>
     public Vector3 Go(CharacterController walker, in Placed capsule, Vector3 way, Space space)
@@ -40,7 +44,9 @@ internal sealed class CapsuleWalk
         if (way.Y > 0 && Advance(new Vector3(0, way.Y, 0), out var ceiling, out _)) Note(ceiling);
         Walk(way.Level(), maySteps: way.Y <= 0);
         IsGrounded = way.Y <= 0 && (Sink(-way.Y) || FeelGround());
-        return _capsule.Position - capsule.Position;
+        var moved = _capsule.Position - capsule.Position;
+        FindCrossed(capsule, moved);
+        return moved;
     }
 
     private float Feet => _capsule.Position.Y - _toFeet;
@@ -48,9 +54,24 @@ internal sealed class CapsuleWalk
     private void FindObstacles(Space space, float length)
     {
         _obstacles.Clear();
+        _triggers.Clear();
         var reach = length + MathF.Abs(_walker.StepOffset) + MathF.Abs(_walker.SkinWidth) + Gap;
+        // A short move leaves no gap between its ends in which a trigger could be missed.
+        var mayCross = length > _radius;
         foreach (var form in space.Near(_capsule.Bounds.Grown(new Vector3(reach))))
-            if (!form.Owner.IsTrigger && !GoesAlong(form.Owner.Transform)) _obstacles.Add(form);
+            if ((mayCross || !form.Owner.IsTrigger) && !GoesAlong(form.Owner.Transform))
+                (form.Owner.IsTrigger ? _triggers : _obstacles).Add(form);
+    }
+
+    private void FindCrossed(in Placed start, Vector3 moved)
+    {
+        Crossed.Clear();
+        if (moved == default) return;
+        foreach (var form in _triggers)
+        {
+            var first = new Impact { Share = 1 };
+            if (form.Sweep(start, moved, overlapStops: false, ref first)) Crossed.Add(form.Owner);
+        }
     }
 
     private bool GoesAlong(Transform thing) =>

@@ -64,6 +64,7 @@ public sealed class CharacterController : Collider
         if (CurrentForm is not ConvexForm form) return false;
         moved = _walk.Go(this, form.Placed, way, Physics.Space);
         Transform.Position += moved;
+        foreach (var trigger in _walk.Crossed) Physics.NoteCrossing(this, trigger);
         return true;
     }
 

@@ -10,6 +10,7 @@ internal sealed class PhysicsWorld : IDisposable
     private readonly Touches _touches = new();
     private readonly List<Collider> _noted = [];
     private readonly List<Collider> _changed = [];
+    private readonly List<(Collider Walker, Collider Trigger)> _crossings = [];
 
     private PhysicsWorld(World world)
     {
@@ -38,6 +39,9 @@ internal sealed class PhysicsWorld : IDisposable
         _changed.Add(collider);
     }
 
+    /// <summary>On a slow machine people run right through a trigger within one frame. It shall hear of them all the same.</summary>
+    public void NoteCrossing(Collider walker, Collider trigger) => _crossings.Add((walker, trigger));
+
     /// <summary>Brings every collider to where its object is now.</summary>
     public void Refresh()
     {
@@ -63,10 +67,14 @@ internal sealed class PhysicsWorld : IDisposable
         Simulation.Step(_world.Clock.FixedDelta);
         Refresh();
         _touches.Search(_changed, Space);
+        _touches.Take(_crossings);
         _touches.Take(Simulation.Met);
         _touches.Sort();
         foreach (var collider in _changed) collider.HasChanged = false;
         _changed.Clear();
+        // The next step finds out whether they are still there.
+        foreach (var (walker, _) in _crossings) Changed(walker);
+        _crossings.Clear();
 
         // Whoever is told of a touch was started before.
         _world.Lifecycle.StartWaiting();

@@ -32,6 +32,14 @@ internal sealed class Touches
         }
     }
 
+    /// <summary>Takes over who went through which trigger since the last step.</summary>
+    public void Take(List<(Collider Walker, Collider Trigger)> crossings)
+    {
+        foreach (var (walker, trigger) in crossings)
+            if (walker.Physics != null && trigger.Physics != null && CanMeet(walker, trigger))
+                Note(walker, trigger, isTrigger: true, default, default);
+    }
+
     /// <summary>Takes over which solid colliders met in the simulation of bodies.</summary>
     public void Take(List<(Collider One, Collider Other, Vector3 Point, Vector3 Normal)> met)
     {

@@ -61,6 +61,22 @@ public sealed class TouchesTest : IDisposable
         Assert.Empty(After(1));
     }
 
+    /// <summary>As a runner does at five frames a second.</summary>
+    [Fact]
+    public void Whoever_crosses_a_zone_in_a_single_step_has_been_in_it()
+    {
+        Listening(Box(new Vector3(0, 1, 1), new Vector3(2, 2, 0.1f), trigger: true), "Door");
+        var person = Person(default);
+        person.SceneObject.Name = "Person";
+        Assert.Empty(After(1));
+        person.Move(new Vector3(0, 0, 2));
+        Assert.Equal(["Door entered Person", "Door left Person"], After(5));
+
+        person.Transform.Position = default; // A teleport leads through nothing.
+        person.Move(new Vector3(2, 0, 0));
+        Assert.Empty(After(5));
+    }
+
     [Theory]
     [InlineData("switched off")]
     [InlineData("deactivated")]

@@ -33,8 +33,11 @@ public sealed partial class PortalTeleport : NetworkComponent
     /// <summary>What a headset selects; left empty, the one on this object.</summary>
     public Interactable? xrInteractable;
 
-    /// <summary>Metres around the portal in which the server believes a request: its own picture of people comes late.</summary>
-    public float requestTolerance = 3;
+    /// <summary>
+    /// Metres around the portal in which the server believes a request: its own picture of people comes late, and on a slow machine
+    /// somebody runs on for two long frames before the request is on its way.
+    /// </summary>
+    public float requestTolerance = 8;
 
     /// <summary>The same for a headset, whose ray reaches 10 m from an outstretched hand.</summary>
     public float selectReach = 11;

@@ -60,6 +60,26 @@ public class PortalTest
         }
     }
 
+    /// <summary>No frame shows them in it, and the server hears of it when they are far behind it.</summary>
+    [Theory]
+    [InlineData(3)]
+    [InlineData(5)]
+    public void Whoever_runs_over_a_portal_on_a_slow_machine_is_taken_across_too(int framesPerSecond)
+    {
+        using var room = new TestRoom(AddPortals, framesPerSecond: framesPerSecond);
+        var jonas = room.EnterDesktop("Jonas");
+        jonas.Input.FeedKey(Key.LeftShift, true);
+        foreach (var distance in (float[])[1, 1.8f, 2.6f])
+        {
+            jonas.Put(Here - Vector3.UnitZ * distance);
+            room.Seconds(2);
+            jonas.Input.FeedKey(Key.W, true);
+            // On foot he would be at 27 by then.
+            room.Until(() => jonas.Position.Z > 30, mostSeconds: 1.5f);
+            jonas.Input.FeedKey(Key.W, false);
+        }
+    }
+
     [Fact]
     public void A_headset_walks_through_and_travels_when_it_selects_the_portal()
     {
