@@ -8,6 +8,12 @@ namespace Kovra.Engine;
 /// <summary>The sound devices that the operating system offers.</summary>
 internal static unsafe class SystemDevices
 {
+    /// <summary>
+    /// Those that did not open the last time. Some systems list a microphone on a machine that has none, and every room tries it at
+    /// several rates.
+    /// </summary>
+    private static readonly HashSet<string> Refused = [];
+
     public static int State(bool recording)
     {
         SoundServer.Check();
@@ -40,9 +46,13 @@ internal static unsafe class SystemDevices
         }
         var format = new SDL_AudioSpec { format = SDL_AUDIO_F32, channels = channels, freq = rate };
         var stream = SDL_OpenAudioDeviceStream(device, &format, feed, feedData);
-        if (stream != null) return new DeviceStream(stream, recording);
-        var kind = recording ? "microphone" : "sound device";
-        Log.Warning($"The {kind} {(name == "" ? "chosen by the system" : name)} does not open: {SDL_GetError()}");
+        var description = $"{(recording ? "microphone" : "sound device")} {(name == "" ? "chosen by the system" : name)}";
+        if (stream != null)
+        {
+            Refused.Remove(description);
+            return new DeviceStream(stream, recording);
+        }
+        if (Refused.Add(description)) Log.Warning($"The {description} does not open: {SDL_GetError()}");
         return null;
     }
 

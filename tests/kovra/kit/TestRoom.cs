@@ -129,7 +129,9 @@ public sealed class TestRoom : IDisposable
         Patience.Until(condition, () => Step(0.0005f), what, _log.Tail);
 
     /// <summary>By any peer.</summary>
-    public bool Logged(string part) => _log.Count(part) > 0;
+    public bool Logged(string part) => CountLogged(part) > 0;
+
+    public int CountLogged(string part) => _log.Count(part);
 
     public void ExpectError(string part) => _log.ExpectError(part);
 

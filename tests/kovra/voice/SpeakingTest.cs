@@ -91,15 +91,18 @@ public sealed class SpeakingTest : IDisposable
     }
 
     [Theory]
-    [InlineData("none")]
-    [InlineData("Odd=440@44100!")]
-    public void Without_a_usable_microphone_one_is_told_so_still_listens_and_can_plug_one_in(string microphones)
+    [InlineData("none", "No microphone device found")]
+    [InlineData("Odd=440@44100!", "Failed to start microphone at an Opus-supported rate: Odd")]
+    public void Without_a_usable_microphone_one_is_told_so_once_still_listens_and_can_plug_one_in(string microphones, string told)
     {
-        if (microphones != "none") _room.ExpectError("Failed to start microphone at an Opus-supported rate: Odd");
+        if (microphones != "none") _room.ExpectError(told);
         var mina = _room.EnterSpeaking("Mina", microphones);
         var jonas = _room.EnterSpeaking("Jonas");
         Assert.True(new Ears(_room, mina).HearAnything());
         Assert.Equal(OwnVoiceState.NoMicrophone, mina.Own<VoiceIndicator>().State);
+
+        mina.Click(mina.Own<VoiceIndicator>().button!);
+        Assert.Equal(1, _room.CountLogged(told));
 
         mina.Do(() => Microphones.Simulate("Headset=300"));
         mina.Click(mina.Own<VoiceIndicator>().button!);

@@ -24,16 +24,17 @@ public sealed class LocalVoice(NetworkVoiceChat voice)
         if (string.IsNullOrWhiteSpace(preferred)) preferred = ClientSessionManager.MicrophoneDevice;
         if (MicrophoneChoice.ResolveMicrophoneDevice(devices, preferred) is not { } device)
         {
-            Log.Warning("[Voice] No microphone device found.");
+            TellOnce(Log.Warning, "[Voice] No microphone device found.");
             return;
         }
         if (voice.logDevices) MicrophoneChoice.LogMicrophones(devices, device);
         _capture = VoiceCapture.Start(device, voice.microphoneClipLengthSec);
         if (_capture == null)
         {
-            Log.Error($"[Voice] Failed to start microphone at an Opus-supported rate: {device}");
+            TellOnce(Log.Error, $"[Voice] Failed to start microphone at an Opus-supported rate: {device}");
             return;
         }
+        World.Current.Service<LastTrouble>().Text = "";
         voice.ApplySampleRate(_capture.SampleRate);
         _gate = new VoiceGate(voice, voice.sampleRate);
         FollowSettings();
@@ -74,6 +75,14 @@ public sealed class LocalVoice(NetworkVoiceChat voice)
         if (_tone != null) ProcessLoadTestSyntheticCapture(_tone);
     }
 
+    /// <summary>And not again in each room, until a microphone has started.</summary>
+    private static void TellOnce(Action<string> log, string trouble)
+    {
+        var last = World.Current.Service<LastTrouble>();
+        if (last.Text != trouble) log(trouble);
+        last.Text = trouble;
+    }
+
     private void FollowSettings() => _gate?.Levels = MicrophoneLevels.Stored;
 
     private void ProcessLocalCaptureFrame(float[] frame)
@@ -100,5 +109,10 @@ public sealed class LocalVoice(NetworkVoiceChat voice)
     {
         if (!voice.HoldsBackFrames && tone.NextFrame(Time.UnscaledNow, voice.sampleRate) is { IsEmpty: false } frame)
             _sender.BufferFrameForPacket(frame);
+    }
+
+    private sealed class LastTrouble
+    {
+        public string Text = "";
     }
 }
