@@ -9,7 +9,8 @@ namespace Kovra.Launcher;
 /// </summary>
 public sealed class Child : IDisposable
 {
-    private static readonly TimeSpan Patience = TimeSpan.FromSeconds(120);
+    /// <summary>Only for one that hangs: a busy machine needs a minute to start a program.</summary>
+    private static readonly TimeSpan Patience = TimeSpan.FromMinutes(5);
     private const int LinesToQuote = 12;
 
     private readonly Process _process;

@@ -10,6 +10,9 @@ public sealed class Visitor(DemoPerson person, string logFolder, IReadOnlyDictio
     /// <summary>Seconds; a first start on a busy machine that draws in software takes its time.</summary>
     private const int Patience = 90;
 
+    /// <summary>Of somebody who walks.</summary>
+    public const float MetresPerSecond = 7.5f;
+
     private readonly bool _wearsHeadset = "Headset".Equals(settings.GetValueOrDefault("KOVRA_DEVICE"), StringComparison.OrdinalIgnoreCase);
     private bool _isSignedIn;
     private bool _seesSpaces;
@@ -81,7 +84,7 @@ public sealed class Visitor(DemoPerson person, string logFolder, IReadOnlyDictio
     {
         if (Space == space) return;
         Knock(space);
-        WaitUntil("Arrival", "Camera", "Enabled", false);
+        Arrive();
         Space = space;
     }
 
@@ -96,6 +99,13 @@ public sealed class Visitor(DemoPerson person, string logFolder, IReadOnlyDictio
         Click("Button_EnterSpace");
         _seesSpaces = false;
         WaitFor("Arrival");
+    }
+
+    /// <summary>After the click that leads into a room, until the player stands in it.</summary>
+    public void Arrive()
+    {
+        WaitFor("Arrival");
+        WaitUntil("Arrival", "Camera", "Enabled", false);
     }
 
     /// <summary>The player of the first, second or a later person in the room, as clients call it.</summary>
@@ -130,32 +140,37 @@ public sealed class Visitor(DemoPerson person, string logFolder, IReadOnlyDictio
     /// <summary>In a straight line and in ever shorter steps, until the own player is no farther from the thing than so much.</summary>
     public void WalkTo(string own, string thing, float metres)
     {
-        const float MetresPerSecond = 7.5f, MostSteps = 40;
+        const int MostSteps = 40;
         for (var step = 0; step < MostSteps; step++)
-        {
-            LookAt(own, thing);
-            var left = (PlaceOf(thing) - PlaceOf(own)).Length() - metres;
-            if (left <= 0) return;
-            Do("tap", new { key = "W", seconds = Math.Max(0.1, 0.6 * left / MetresPerSecond) });
-            Wait(0.4);
-        }
-        throw Process.Failure($"does not get to {thing}.");
+            if (!StepTowards(own, thing, metres)) return;
+        throw Process.Failure($"does not get to {thing}");
+    }
+
+    /// <summary>One of those steps. False when the player stands so near already.</summary>
+    public bool StepTowards(string own, string thing, float metres)
+    {
+        LookAt(own, thing);
+        var left = (PlaceOf(thing) - PlaceOf(own)).Length() - metres;
+        if (left <= 0) return false;
+        Do("tap", new { key = "W", seconds = Math.Max(0.1, 0.6 * left / MetresPerSecond) });
+        Wait(0.4);
+        return true;
     }
 
     /// <summary>Also steps back: from too near, the look does not reach down to the floor. The distances are metres.</summary>
     public void StandBefore(string own, string thing, float least, float most)
     {
-        const float SecondsPerMetre = 0.08f, MostSteps = 40;
+        const int MostSteps = 40;
         for (var step = 0; step < MostSteps; step++)
         {
             LookAt(own, thing);
             var distance = ((PlaceOf(thing) - PlaceOf(own)) with { Y = 0 }).Length();
             if (distance >= least && distance <= most) return;
             var ahead = distance - (least + most) / 2;
-            Do("tap", new { key = ahead > 0 ? "W" : "S", seconds = MathF.Abs(ahead) * SecondsPerMetre });
+            Do("tap", new { key = ahead > 0 ? "W" : "S", seconds = 0.6 * MathF.Abs(ahead) / MetresPerSecond });
             Wait(0.4);
         }
-        throw Process.Failure($"does not get to stand before {thing}.");
+        throw Process.Failure($"does not get to stand before {thing}");
     }
 
     public void WaitForAvatar(string player, int avatar) =>

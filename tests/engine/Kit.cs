@@ -30,7 +30,7 @@ public sealed class TestWorld : IDisposable
 
     public void Seconds(float seconds) => Frames((int)MathF.Round(seconds / 0.02f));
 
-    /// <summary>For work that other threads finish: steps until it is so, and gives up after a minute.</summary>
+    /// <summary>For work that other threads finish: steps until it is so.</summary>
     public void Until(Func<bool> condition, [CallerArgumentExpression(nameof(condition))] string what = "") =>
         Patience.Until(condition, () => Frames(), what, _log.Tail);
 

@@ -7,8 +7,6 @@ namespace Kovra.Tests;
 /// <summary>One of the local services in a process of its own, on a free port. It answers when it is made.</summary>
 public abstract class LocalService : IDisposable
 {
-    private static readonly TimeSpan Patience = TimeSpan.FromSeconds(60);
-
     private readonly Process _process;
     private readonly StringBuilder _log = new();
 
@@ -28,7 +26,7 @@ public abstract class LocalService : IDisposable
         _process.BeginErrorReadLine();
 
         var ready = _process.StandardOutput.ReadLineAsync();
-        if (!ready.Wait(Patience) || ready.Result?.StartsWith("ready ", StringComparison.Ordinal) != true)
+        if (!ready.Wait(Patience.Limit) || ready.Result?.StartsWith("ready ", StringComparison.Ordinal) != true)
         {
             Dispose();
             throw new InvalidOperationException($"{program} does not start.\n{LogText}");
@@ -52,7 +50,7 @@ public abstract class LocalService : IDisposable
     public virtual void Dispose()
     {
         _process.StandardInput.Close();
-        if (!_process.WaitForExit(Patience)) _process.Kill();
+        if (!_process.WaitForExit(Patience.Limit)) _process.Kill();
         _process.WaitForExit();
         _process.Dispose();
         Control.Dispose();

@@ -11,8 +11,6 @@ namespace Kovra.Tests;
 /// </summary>
 public sealed class PilotedProgram : IDisposable
 {
-    private static readonly TimeSpan Patience = TimeSpan.FromSeconds(60);
-
     private readonly Process _process;
     private readonly string _dataFolder = Path.Combine(Path.GetTempPath(), $"kovra-program-{Guid.NewGuid():N}");
     private readonly List<string> _log = [];
@@ -79,7 +77,7 @@ public sealed class PilotedProgram : IDisposable
         _process.StandardInput.WriteLine(words.ToJsonString());
         _process.StandardInput.Flush();
         var line = _process.StandardOutput.ReadLineAsync();
-        if (line.Wait(Patience) && line.Result != null) return JsonNode.Parse(line.Result)!;
+        if (line.Wait(Patience.Limit) && line.Result != null) return JsonNode.Parse(line.Result)!;
         throw new InvalidOperationException($"{command}: {(line.IsCompleted ? "the program has ended" : "no answer")}.\n{LogText}");
     }
 
@@ -99,7 +97,7 @@ public sealed class PilotedProgram : IDisposable
 
     public int WaitForEnd()
     {
-        if (!_process.WaitForExit(Patience)) throw new InvalidOperationException($"The program does not end.\n{LogText}");
+        if (!_process.WaitForExit(Patience.Limit)) throw new InvalidOperationException($"The program does not end.\n{LogText}");
         _process.WaitForExit(); // Until the last log line is here, too.
         return _process.ExitCode;
     }

@@ -1,4 +1,3 @@
-using System.Diagnostics;
 using System.Numerics;
 using Kovra.Engine;
 using Kovra.Launcher;
@@ -23,13 +22,10 @@ public sealed class MeetingTest
         Assert.Equal("Mina Rahimi", NameTag(jonas, Mina));
 
         var start = jonas.PlaceOf(Jonas);
-        Eventually("Jonas has walked a metre", () =>
-        {
-            jonas.Do("tap", new { key = "W", seconds = 0.1 });
-            return Vector3.Distance(start, jonas.PlaceOf(Jonas)) > 1;
-        });
+        Patience.Until(() => Vector3.Distance(start, jonas.PlaceOf(Jonas)) > 1,
+            () => jonas.Do("tap", new { key = "W", seconds = 0.1 }), "Jonas has walked a metre");
         jonas.Wait(1);
-        Eventually("Mina sees Jonas where he stands", () => Vector3.Distance(mina.PlaceOf(Jonas), jonas.PlaceOf(Jonas)) < 0.05f);
+        Patience.Until(() => Vector3.Distance(mina.PlaceOf(Jonas), jonas.PlaceOf(Jonas)) < 0.05f, "Mina sees Jonas where he stands");
 
         mina.LookAt(Mina, Jonas);
         jonas.LookAt(Jonas, Mina);
@@ -79,11 +75,5 @@ public sealed class MeetingTest
         using var saves = new StreamReader(
             new FileStream(Path.Combine(dataFolder, "saves.jsonl"), FileMode.Open, FileAccess.Read, FileShare.ReadWrite));
         return saves.ReadToEnd().Split("\"token\":\"")[1].Split('"')[0];
-    }
-
-    private static void Eventually(string what, Func<bool> isSo)
-    {
-        for (var patience = Stopwatch.StartNew(); !isSo();)
-            Assert.True(patience.Elapsed.TotalSeconds < 30, $"It never came to this: {what}");
     }
 }

@@ -105,7 +105,7 @@ public sealed class SpacesTest
 
     private static async Task Until(Func<bool> isSo)
     {
-        using var patience = new CancellationTokenSource(TimeSpan.FromMinutes(2));
+        using var patience = new CancellationTokenSource(Patience.Limit);
         while (!isSo()) await Task.Delay(100, patience.Token);
     }
 }

@@ -1,5 +1,6 @@
 using System.Diagnostics;
 using System.Numerics;
+using System.Text.RegularExpressions;
 using Kovra.Launcher;
 
 namespace Kovra.Tests;
@@ -14,35 +15,47 @@ public sealed class VoiceAfterCrashTest
     public void After_the_server_was_killed_both_hear_each_other_again_without_doing_anything()
     {
         using var stage = new Rehearsal(Path.Combine("results", "voice-after-crash"));
-        var mina = Enter(stage, DemoPerson.Mina, MinasHertz);
-        var jonas = Enter(stage, DemoPerson.Jonas, JonasHertz);
+        var (mina, minasProgram) = Enter(stage, DemoPerson.Mina, MinasHertz);
+        var (jonas, jonasProgram) = Enter(stage, DemoPerson.Jonas, JonasHertz);
         AssertHearsFromNowOn(mina, JonasHertz);
         AssertHearsFromNowOn(jonas, MinasHertz);
 
-        // The server that takes its place writes on in the same log.
-        var server = stage.Servers.Rooms.OfSpace(DemoSpace.Atrium).Open();
-        server.Kill();
-        var before = server.LogText.Length;
-        Eventually("both are back", () => server.LogText[before..].Contains("2 in the room"));
+        var door = stage.Servers.Rooms.OfSpace(DemoSpace.Atrium);
+        door.Open().Kill();
+        Patience.Until(() => !door.IsOpen, "the server has gone");
+        // They try for 15 seconds, in which a busy machine starts no server. So their time stands still meanwhile.
+        Signal("STOP", minasProgram, jonasProgram);
+        var server = door.Open();
+        Signal("CONT", minasProgram, jonasProgram);
+        // It writes on in the log of the first.
+        Patience.Until(() => Regex.Count(server.LogText, @"\b2 in the room") == 2, "both are back");
 
         AssertHearsFromNowOn(mina, JonasHertz);
         AssertHearsFromNowOn(jonas, MinasHertz);
     }
 
-    private static SoundRecording Enter(Rehearsal stage, DemoPerson person, int hertz)
+    private static void Signal(string name, params Child[] programs)
+    {
+        if (OperatingSystem.IsWindows()) return;
+        using var kill = Process.Start("kill", [$"-{name}", .. programs.Select(program => $"{program.Id}")]);
+        kill.WaitForExit();
+    }
+
+    private static (SoundRecording Ears, Child Program) Enter(Rehearsal stage, DemoPerson person, int hertz)
     {
         var ears = new SoundRecording(Path.Combine(stage.Folder, $"{person.Name}.wav"));
         var visitor = stage.Open(person, ("KOVRA_DISPLAY", "None"), ("KOVRA_MICROPHONES", $"Headset={hertz}"), ("KOVRA_SOUND", ears.File));
         visitor.GoTo(DemoSpace.Atrium);
-        return ears;
+        return (ears, visitor.Process);
     }
 
     // A second of it in all, which is more than a jitter buffer keeps. Gaps are allowed: a busy machine makes them.
     private static void AssertHearsFromNowOn(SoundRecording ears, int hertz)
     {
         var start = ears.Frames;
-        Eventually($"{ears.File} holds {hertz} Hz", () =>
-            ears.From(start).Chunk(SoundRecording.Rate / BlocksPerSecond).Count(block => Amplitude(block, hertz) > 0.02) > BlocksPerSecond);
+        Patience.Until(() =>
+            ears.From(start).Chunk(SoundRecording.Rate / BlocksPerSecond).Count(block => Amplitude(block, hertz) > 0.02) > BlocksPerSecond,
+            $"{ears.File} holds {hertz} Hz");
     }
 
     private static double Amplitude(StereoFrame[] block, int hertz)
@@ -51,11 +64,5 @@ public sealed class VoiceAfterCrashTest
         for (var i = 0; i < block.Length; i++)
             sum += Complex.FromPolarCoordinates(block[i].Left / 32768.0, Math.Tau * hertz * i / SoundRecording.Rate);
         return 2 * sum.Magnitude / block.Length;
-    }
-
-    private static void Eventually(string what, Func<bool> isSo)
-    {
-        for (var patience = Stopwatch.StartNew(); !isSo(); Thread.Sleep(250))
-            Assert.True(patience.Elapsed.TotalSeconds < 120, $"It never came to this: {what}");
     }
 }

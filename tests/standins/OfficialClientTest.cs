@@ -50,7 +50,7 @@ public sealed class OfficialClientTest(LocalStandIns service) : IClassFixture<Lo
     [Fact]
     public async Task A_spoken_question_gets_a_spoken_answer_in_a_realtime_session()
     {
-        using var patience = new CancellationTokenSource(TimeSpan.FromMinutes(1));
+        using var patience = new CancellationTokenSource(Patience.Limit);
         var client = new RealtimeClient(Key, new RealtimeClientOptions { Endpoint = Endpoint });
         using var session = await client.StartConversationSessionAsync("realtime");
         var input = new RealtimeConversationSessionInputAudioOptions();

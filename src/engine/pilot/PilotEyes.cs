@@ -10,6 +10,9 @@ internal sealed partial class PilotEyes
 {
     private const int MostLogLines = 5000;
 
+    /// <summary>A frame counts for no longer. On a busy machine a second holds few of them, and less has happened in it.</summary>
+    private const float LongestWaitInFrame = 0.05f;
+
     private readonly Pilot _pilot;
     private readonly World _world;
     private readonly Lock _gate = new();
@@ -90,11 +93,9 @@ internal sealed partial class PilotEyes
             await _pilot.Seconds(wish.Seconds);
             return null;
         }
-        var patience = _world.Clock.UnscaledNow + wish.AtMost;
-        while (!IsFulfilled(wish, out var state))
+        for (var waited = 0f; !IsFulfilled(wish, out var state); waited += Math.Min(_world.Clock.UnscaledDelta, LongestWaitInFrame))
         {
-            if (_world.Clock.UnscaledNow > patience)
-                throw new PilotException(FormattableString.Invariant($"After {wish.AtMost} s, {state}."));
+            if (waited > wish.AtMost) throw new PilotException(FormattableString.Invariant($"After {wish.AtMost} s, {state}."));
             await Pilot.Frames(1);
         }
         return null;

@@ -48,7 +48,8 @@ internal sealed class PilotHands
     {
         _input.FeedKey(FindKey(name.Key), true);
         await Pilot.Frames(1);
-        await _pilot.Seconds(name.Seconds);
+        // This frame has the key down already. With another one too many, people on a slow machine walk twice as far.
+        await _pilot.Seconds(name.Seconds - _pilot.World.Clock.Delta);
         return await MoveKey(name.Key, false);
     }
 

@@ -10,19 +10,19 @@ internal static class SeatsChapter
         tour.Meet(DemoSpace.Atrium);
         var (mina, jonas) = (tour.Mina, tour.Jonas);
         var (hers, his) = (Visitor.Player(1), Visitor.Player(2));
-        mina.WalkTo(hers, Seat, metres: 2.2f);
+        mina.StandBefore(hers, Seat, least: 1.2f, most: 2.4f);
         AimAtSeat(mina, hers);
         tour.Show(mina, "aim", "Mina aims at a chair");
 
         mina.Do("click");
-        jonas.Do("wait", new { @object = Seat, component = "NetworkSit", member = "HasOwner", @is = true });
+        jonas.WaitUntil(Seat, "NetworkSit", "HasOwner", true);
         tour.Show(mina, "seated", "She sits at the table");
         jonas.WalkTo(his, "Meeting corner/Round table/Chair 3/Seat", metres: 1.5f);
         jonas.LookAt(his, hers, degreesDown: 15);
         tour.Show(jonas, "jonas-sees-mina", "Jonas sees her sit");
 
         mina.Do("tap", new { key = "Space" });
-        jonas.Do("wait", new { @object = Seat, component = "NetworkSit", member = "HasOwner", @is = false });
+        jonas.WaitUntil(Seat, "NetworkSit", "HasOwner", false);
         tour.Show(jonas, "stood-up", "She has stood up");
     }
 

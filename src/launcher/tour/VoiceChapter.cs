@@ -111,7 +111,7 @@ internal static class VoiceChapter
         tour.Show(mina, "sara-speaks", "Mina sees who speaks");
 
         sara.Click($"{speaker}/VoiceChat/VoiceIndicator/Own");
-        mina.Do("wait", new { @object = $"{speaker}/VoiceChat", component = "NetworkVoiceChat", member = "IsMuted", @is = true });
+        mina.WaitUntil($"{speaker}/VoiceChat", "NetworkVoiceChat", "IsMuted", true);
         tour.Show(mina, "sara-is-muted", "Sara has muted herself");
         tour.Stage.Close(sara);
 

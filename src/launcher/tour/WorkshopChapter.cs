@@ -38,7 +38,7 @@ internal static class WorkshopChapter
         visitor.StandBefore(own, part, least: 1.2f, most: 2.7f);
         visitor.AimAt(own, part);
         visitor.Do("click");
-        visitor.Do("wait", new { @object = part, component = "NetworkObject", member = "IsOwned", @is = true });
+        visitor.WaitUntil(part, "NetworkObject", "IsOwned", true);
         visitor.StandBefore(own, place, least: 0.9f, most: 1.8f);
         visitor.AimAt(own, place);
         visitor.Do("click");

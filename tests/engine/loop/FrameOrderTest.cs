@@ -64,7 +64,7 @@ public sealed class FrameOrderTest : IDisposable
         {
             var other = new Thread(() => loop.Post(() => _steps.Add("third")));
             other.Start();
-            _steps.Add(other.Join(TimeSpan.FromSeconds(10)) ? "first" : "locked out");
+            _steps.Add(other.Join(Patience.Limit) ? "first" : "locked out");
         });
         loop.Post(() => throw new InvalidOperationException("broken"));
         loop.Post(() => _steps.Add("second"));

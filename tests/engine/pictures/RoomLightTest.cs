@@ -1,4 +1,3 @@
-using System.Diagnostics;
 using System.Numerics;
 using Kovra.Engine;
 
@@ -22,9 +21,7 @@ public sealed class RoomLightTest
 
         studio.World.Scenes.LoadNow("First", Cellar);
         var unmeasured = studio.Shoot().ColorAt(80, 45);
-        var patience = Stopwatch.StartNew();
-        while (MathF.Abs(studio.Shoot().ColorAt(80, 45).G - unmeasured.G) < 0.1f)
-            Assert.True(patience.Elapsed < TimeSpan.FromMinutes(1), "The walls never kept out the sky.");
+        Patience.Until(() => MathF.Abs(studio.Shoot().ColorAt(80, 45).G - unmeasured.G) >= 0.1f, () => { }, "the walls keep out the sky");
 
         studio.World.Scenes.LoadNow("Second", Cellar);
         Studio.Same(unmeasured, studio.Shoot(), 80, 45);

@@ -83,10 +83,10 @@ public sealed class ShaderTest : IDisposable
         var (draft, version) = (Path.Combine(_folder.FullName, "draft"), Shaders.CurrentVersion());
         File.WriteAllText(draft, $"#pragma shader Test/Own\n{pragma}\nvec4 fragment() {{ {fragment} }}\n");
         File.Move(draft, Path.Combine(_folder.FullName, "own.glsl"), overwrite: true);
-        Assert.True(SpinWait.SpinUntil(() => Shaders.CurrentVersion() != version, TimeSpan.FromSeconds(30)), "The change was not noticed.");
+        Assert.True(SpinWait.SpinUntil(() => Shaders.CurrentVersion() != version, Patience.Limit), "The change was not noticed.");
     }
 
     private void Until(Predicate<Color> fits) =>
-        Assert.True(SpinWait.SpinUntil(() => fits(_studio.Shoot().ColorAt(80, 45)), TimeSpan.FromSeconds(30)),
+        Assert.True(SpinWait.SpinUntil(() => fits(_studio.Shoot().ColorAt(80, 45)), Patience.Limit),
             "The picture stays as it was.");
 }

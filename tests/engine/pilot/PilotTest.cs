@@ -6,13 +6,16 @@ namespace Kovra.Tests;
 
 public sealed class PilotTest
 {
-    [Fact]
-    public void Keys_held_for_a_time_are_held_in_the_frames_of_that_time()
+    [Theory]
+    [InlineData(0.03f, 7)]
+    [InlineData(0.15f, 2)]
+    [InlineData(0.3f, 1)]
+    public void Keys_held_for_a_time_are_held_in_the_frames_of_that_time(float secondsPerFrame, int frames)
     {
         using var world = new TestWorld();
         var hand = new SceneObject("Hand").Add<Hand>();
-        Ask(world, """{"do":"tap","key":"w","seconds":0.2}""");
-        Assert.InRange(hand.FramesHeld, 10, 12);
+        Ask(world, """{"do":"tap","key":"w","seconds":0.2}""", secondsPerFrame);
+        Assert.Equal(frames, hand.FramesHeld);
     }
 
     [Fact]
@@ -130,11 +133,11 @@ public sealed class PilotTest
         Assert.Empty(missing);
     }
 
-    private static JsonNode Ask(TestWorld world, string command)
+    private static JsonNode Ask(TestWorld world, string command, float secondsPerFrame = 0.02f)
     {
         var output = new StringWriter();
         _ = new Pilot(world.World, new StringReader(command), output).Serve();
-        world.Until(() => output.ToString().EndsWith('\n'));
+        Patience.Until(() => output.ToString().EndsWith('\n'), () => world.World.Step(secondsPerFrame), $"{command} is answered");
         return JsonNode.Parse(output.ToString())!;
     }
 

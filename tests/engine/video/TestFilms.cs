@@ -41,12 +41,6 @@ internal static class TestFilms
         };
 
     /// <summary>Steps frames in which no time passes, so that a busy machine's decoder misses nothing.</summary>
-    public static void Await(this World world, Func<bool> isSo, float secondsPerFrame = 0)
-    {
-        for (var patience = Stopwatch.StartNew(); !isSo(); Thread.Sleep(1))
-        {
-            Assert.True(patience.Elapsed.TotalMinutes < 1, "The video never came so far.");
-            world.Step(secondsPerFrame);
-        }
-    }
+    public static void Await(this World world, Func<bool> isSo, float secondsPerFrame = 0) =>
+        Patience.Until(isSo, () => world.Step(secondsPerFrame), "the video has come so far");
 }

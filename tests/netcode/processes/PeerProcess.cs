@@ -24,9 +24,9 @@ public sealed class PeerProcess : IDisposable
 
     public void Until(string answer, string step, params string[] words)
     {
-        var patience = Stopwatch.StartNew();
-        for (var last = ""; (last = Ask(step, words)) != answer;)
-            Assert.True(patience.Elapsed < TimeSpan.FromSeconds(30), $"{step} never said \"{answer}\", at last it was \"{last}\".");
+        var last = Ask(step, words);
+        Patience.Until(() => last == answer, () => last = Ask(step, words),
+            $"{step} says \"{answer}\"", () => $"At last it was \"{last}\".");
     }
 
     public void Dispose()

@@ -1,6 +1,6 @@
-using System.Diagnostics;
 using System.Net;
 using System.Net.Sockets;
+using Kovra.Engine;
 using Kovra.Netcode;
 
 namespace Kovra.Tests.Transport;
@@ -37,15 +37,13 @@ public sealed class UdpTest
 
         server.Start(0, 10);
         client.Connect(called, server.Port);
-        for (var patience = Stopwatch.StartNew(); last.Length < longMessage.Length; Thread.Yield())
+        Patience.Until(() => last.Length == longMessage.Length, () =>
         {
-            Assert.True(patience.Elapsed < TimeSpan.FromSeconds(20),
-                $"{echoes} messages came back, the last one with {last.Length} bytes.");
             client.Flush();
             server.Receive();
             server.Flush();
             client.Receive();
-        }
+        }, "the long message has come back", () => $"{echoes} messages have, the last one with {last.Length} bytes.");
         Assert.Equal(longMessage, last);
         Assert.InRange(echoes, 40, 51); // Unreliable ones may get lost, but hardly here.
     }
@@ -56,7 +54,9 @@ public sealed class UdpTest
         using var server = new ServerTransport { BindAddress = IPAddress.Loopback };
         server.Start(0, 250);
         var next = new byte[250];
-        var clients = next.Select(_ => new ClientTransport()).ToArray();
+        // A busy machine is late to answer the last of so many, who would give up after four seconds.
+        var patient = new LaunchSettings { NetConnectTimeout = (float)Patience.Limit.TotalSeconds };
+        var clients = next.Select(_ => new ClientTransport(patient)).ToArray();
         for (var i = 0; i < clients.Length; i++)
         {
             var number = i;
@@ -66,10 +66,8 @@ public sealed class UdpTest
         var connected = new List<int>();
         server.Connected += connected.Add;
         byte tick = 0;
-        for (var patience = Stopwatch.StartNew(); next.Min() < 50; Thread.Yield())
+        Patience.Until(() => next.Min() == 50, () =>
         {
-            Assert.True(patience.Elapsed < TimeSpan.FromSeconds(20),
-                $"{connected.Count} connected, the last got {next.Min()} of 50 messages.");
             foreach (var client in clients)
             {
                 client.Flush();
@@ -83,7 +81,7 @@ public sealed class UdpTest
                 foreach (var connection in connected) server.Send(connection, message, Channel.Reliable);
             }
             server.Flush();
-        }
+        }, "everyone has got 50 messages", () => $"{connected.Count} connected, the last got {next.Min()}.");
         foreach (var client in clients) client.Dispose();
     }
 
