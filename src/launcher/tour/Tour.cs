@@ -7,6 +7,7 @@ public sealed class Tour : IDisposable
     private static readonly (string Name, Action<Tour> Play)[] Chapters =
     [
         ("lobby", LobbyChapter.Play),
+        ("plan", PlanChapter.Play),
         ("devices", DevicesChapter.Play),
         ("atrium", AtriumChapter.Play),
         ("seats", SeatsChapter.Play),
