@@ -2,11 +2,21 @@
 #pragma shader Kovra/Canvas
 #pragma texture _MainTex clear
 #pragma float _Opacity 1
+#pragma float _Nearer 0
 #pragma queue blended
 #pragma blend premultiplied
 #pragma cull none
 #pragma shadows none
 #pragma light none
+
+#ifdef VERTEX
+
+// Each point stays where it is seen.
+void vertex(inout Vertex v) {
+    v.position = mix(v.position, eye.xyz, _Nearer);
+}
+
+#else
 
 vec4 fragment() {
 #ifdef SKY
@@ -25,3 +35,5 @@ vec4 fragment() {
         * (0.25 * _Opacity);
 #endif
 }
+
+#endif

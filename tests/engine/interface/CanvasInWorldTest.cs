@@ -40,6 +40,25 @@ public class CanvasInWorldTest
         Assert.True(picture.ColorAt(200, 180) is { R: < 0.05f, B: > 0.95f }, $"The board is {picture.ColorAt(200, 180)}.");
     }
 
+    [Theory]
+    [InlineData(0, false)]
+    [InlineData(0.15f, true)]
+    public void A_page_that_counts_as_nearer_is_whole_though_a_wall_lies_just_before_it(float nearer, bool isWhole)
+    {
+        using var studio = new Studio();
+        studio.Camera.Orthographic = false;
+        var (name, wall) = (new Color(1, 0, 0), new Color(0, 0, 1));
+        var tag = new SceneObject("Tag").Add<Canvas>(canvas => (canvas.Mode, canvas.Nearer) = (CanvasMode.World, nearer));
+        tag.Transform.Position = new Vector3(0, 0, 3);
+        tag.Transform.LocalScale = new Vector3(0.01f);
+        ((RectTransform)tag.Transform).SizeDelta = new Vector2(100, 100);
+        tag.SceneObject.Add<Image>().Color = name;
+        var near = new SceneObject("Wall").Add<MeshRenderer>();
+        (near.Mesh, near.SharedMaterial) = (SimpleMesh.Box(0.5f), new Material(Shaders.Unlit).SetColor(Material.MainColor, wall));
+        near.Transform.Position = new Vector3(0, 0, 2.95f);
+        Studio.Same(isWhole ? name : wall, studio.Shoot(), 80, 45);
+    }
+
     [Fact]
     public void A_copy_shows_its_own_page_and_not_that_of_the_original()
     {

@@ -37,6 +37,12 @@ public sealed class Canvas : Behaviour
     /// <summary>In the world: how finely the picture is drawn.</summary>
     public float PixelsPerUnit { get; set { field = Math.Clamp(value, 0.01f, 8); MarkLayoutChanged(); } } = 1;
 
+    /// <summary>
+    /// In the world: counts as nearer to the eyes than it is, by this share of the way. It looks the same, but its ends do not vanish
+    /// in a wall behind it.
+    /// </summary>
+    public float Nearer { get; set => field = Math.Clamp(value, 0, 0.9f); }
+
     /// <summary>In the world: the eye that mouse and fingers point from. Without one it is the main camera.</summary>
     public Camera? Camera { get; set; }
 

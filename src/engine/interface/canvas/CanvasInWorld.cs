@@ -10,6 +10,8 @@ internal sealed class CanvasInWorld(Canvas canvas)
     /// <summary>In units of the canvas: enough to keep a video behind its page, too little to be seen from the side.</summary>
     private const float FilmDepth = 0.5f;
 
+    private const string Nearer = "_Nearer";
+
     private readonly Dictionary<TextureImage, Sheet> _films = [];
     private readonly List<TextureImage> _gone = [];
     private Sheet? _page;
@@ -18,6 +20,7 @@ internal sealed class CanvasInWorld(Canvas canvas)
     {
         _page ??= new Sheet(canvas.SceneObject, Shaders.Canvas);
         _page.Show(picture, canvas.Rect.Rect, 0);
+        _page.BringNearer(canvas.Nearer);
 
         foreach (var film in _films.Keys)
             if (!film.IsActive || !film.ShowsBehind) _gone.Add(film);
@@ -93,6 +96,12 @@ internal sealed class CanvasInWorld(Canvas canvas)
         {
             var material = _renderer.SharedMaterial!;
             if (material.GetColor(Material.MainColor) != color) material.SetColor(Material.MainColor, color);
+        }
+
+        public void BringNearer(float share)
+        {
+            var material = _renderer.SharedMaterial!;
+            if (material.GetFloat(Nearer) != share) material.SetFloat(Nearer, share);
         }
 
         public void Remove()
