@@ -130,13 +130,13 @@ public sealed class AvatarLoaderTest : IDisposable
     [InlineData("/moved.glb", true, "/17.glb", AskBackend, "/moved.glb")]
     [InlineData("/gone.glb", false, "/17.glb", AskBackend, "/gone.glb")]
     [InlineData("/17.glb", false, "/17.glb", AskBackend)]
-    public void When_a_model_is_not_found_the_backend_is_asked_once_where_it_is_now(string now, bool found, params string[] asked)
+    public void The_backend_may_leave_out_its_address_and_is_asked_once_where_a_model_is_now(string now, bool found, params string[] asked)
     {
         Serve("/moved.glb", "1.glb");
-        _answers[AskBackend] = (200, Encoding.UTF8.GetBytes($$$"""{"data":{"id":17,"url":"{{{_server.Address}}}{{{now}}}"}}"""));
+        _answers[AskBackend] = (200, Encoding.UTF8.GetBytes($$$"""{"data":{"id":17,"url":"{{{now}}}"}}"""));
         if (!found) _world.ExpectError("(HTTP 404)");
 
-        Assert.Equal(found, Load($"{_server.Address}/17.glb") != null);
+        Assert.Equal(found, Load("/17.glb") != null);
         Assert.Equal(asked, Asked);
     }
 

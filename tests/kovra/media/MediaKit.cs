@@ -41,7 +41,10 @@ public static class MediaKit
     public static byte[] Sample(string path) => File.ReadAllBytes(Path.Combine(ShippedContent.Folders("served")[1], path));
 
     /// <summary>Serves the samples, and these files besides. "/never" begins an answer and does not finish it.</summary>
-    public static LocalServer Serve(params (string Path, byte[] Bytes)[] files) => new(async (request, reply) =>
+    public static LocalServer Serve(params (string Path, byte[] Bytes)[] files) => new((request, reply) => Answer(request, reply, files));
+
+    /// <summary>The same for a server that has more to say.</summary>
+    public static async Task Answer(LocalServer.Request request, LocalServer.Reply reply, params (string Path, byte[] Bytes)[] files)
     {
         var path = request.Path.TrimStart('/');
         if (path == "never")
@@ -54,5 +57,5 @@ public static class MediaKit
         else if (Array.Find(files, file => file.Path == path).Bytes is { } bytes) await reply.Send(200, bytes);
         else if (path.StartsWith("media/") || path.StartsWith("avatars/")) await reply.Send(200, Sample(path));
         else await reply.Send(404, "");
-    });
+    }
 }

@@ -9,10 +9,13 @@ namespace Kovra.Tests.Tablets;
 /// <summary>A room with a TV and all spawners, and a backend that gives everybody the same files and takes uploads.</summary>
 internal sealed class TabletRoom : IDisposable
 {
-    private readonly LocalServer _media = MediaKit.Serve(
+    private static readonly (string Path, byte[] Bytes)[] OddFiles =
+    [
         ("broken.pdf", "No document"u8.ToArray()),
         ("old.gltf", """{ "asset": { "version": "1.0" } }"""u8.ToArray()),
-        ("empty.gltf", """{ "asset": { "version": "2.0" }, "nodes": [{ "name": "Nobody" }] }"""u8.ToArray()));
+        ("empty.gltf", """{ "asset": { "version": "2.0" }, "nodes": [{ "name": "Nobody" }] }"""u8.ToArray()),
+    ];
+
     private readonly LocalServer _backend;
 
     /// <param name="room">A packed one in place of the bare floor.</param>
@@ -83,7 +86,6 @@ internal sealed class TabletRoom : IDisposable
     public void Dispose()
     {
         _backend.Dispose();
-        _media.Dispose();
         Room.Dispose();
     }
 
@@ -94,7 +96,8 @@ internal sealed class TabletRoom : IDisposable
         more?.Invoke();
     }
 
-    private object Describe(string name, string type, string path) => new { id = 1, name, type, url = $"{_media.Address}/{path}" };
+    /// <summary>Backends may leave out their own address.</summary>
+    private static object Describe(string name, string type, string path) => new { id = 1, name, type, url = $"/{path}" };
 
     private async Task Answer(LocalServer.Request request, LocalServer.Reply reply)
     {
@@ -106,6 +109,6 @@ internal sealed class TabletRoom : IDisposable
             if (status == 200) Files.Insert(0, Describe("Screenshot", "image", "media/valley.jpg"));
             await reply.Send(status, "{}");
         }
-        else await reply.Send(404, "");
+        else await MediaKit.Answer(request, reply, OddFiles);
     }
 }

@@ -95,7 +95,7 @@ public sealed class AppUpdateManager : Behaviour
 
     public void StartDownload()
     {
-        if (_entry?.file is not { Length: > 0 } file) SetStatus("No update file is available.");
+        if (MediaUrlUtility.NormalizeMediaUrl(_entry?.file) is not { } file) SetStatus("No update file is available.");
         else if (!IsDownloading) StartRoutine(DownloadApkRoutine(file));
     }
 

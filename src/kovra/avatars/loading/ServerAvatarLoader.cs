@@ -19,7 +19,7 @@ public static class ServerAvatarLoader
     /// <summary>The normalised model as an active object that belongs to the caller. None after a failure; the log says why.</summary>
     public static async Task<SceneObject?> LoadAvatarRootAsync(int avatarId, string? modelUrl, CancellationToken ct = default)
     {
-        if (avatarId <= 0 || string.IsNullOrEmpty(modelUrl))
+        if (avatarId <= 0 || MediaUrlUtility.NormalizeMediaUrl(modelUrl) is not { } url)
         {
             Log.Warning("[ServerAvatarLoader] Invalid avatar id or model URL.");
             return null;
@@ -28,9 +28,9 @@ public static class ServerAvatarLoader
         await gate.WaitAsync(ct);
         try
         {
-            var root = shared.Find(avatarId, modelUrl)?.Instantiate() ?? await FetchAndImportAsync(avatarId, modelUrl, ct);
+            var root = shared.Find(avatarId, url)?.Instantiate() ?? await FetchAndImportAsync(avatarId, url, ct);
             if (root == null) return null;
-            shared.Remember(avatarId, modelUrl, root);
+            shared.Remember(avatarId, url, root);
             HalfBodyAvatarNormalizer.Normalize(root);
             root.Name = $"ServerAvatar_{avatarId}";
             root.ActivateHierarchy();
@@ -42,8 +42,8 @@ public static class ServerAvatarLoader
     /// <summary>Makes sure that the model is on disk, so that a room can show it without a download.</summary>
     public static async Task PrepareCachedGlbAsync(int avatarId, string? modelUrl, CancellationToken ct = default)
     {
-        if (avatarId <= 0 || string.IsNullOrEmpty(modelUrl)) return;
-        await GetOrDownloadBytesAsync(avatarId, modelUrl, GetCachePath(avatarId, modelUrl, GetExtensionFromUrl(modelUrl)), ct);
+        if (avatarId > 0 && MediaUrlUtility.NormalizeMediaUrl(modelUrl) is { } url)
+            await GetOrDownloadBytesAsync(avatarId, url, GetCachePath(avatarId, url, GetExtensionFromUrl(url)), ct);
     }
 
     public static string GetCachePath(int avatarId, string modelUrl, string? extension)
@@ -106,8 +106,7 @@ public static class ServerAvatarLoader
         if (avatarId < 1) return null;
         try
         {
-            var url = (await KovraApiManager.Instance.FetchAvatarUrlEntryAsync(avatarId, ct))?.ModelUrl;
-            return string.IsNullOrWhiteSpace(url) ? null : url.Trim();
+            return MediaUrlUtility.NormalizeMediaUrl((await KovraApiManager.Instance.FetchAvatarUrlEntryAsync(avatarId, ct))?.ModelUrl);
         }
         catch (Exception failure)
         {

@@ -15,12 +15,7 @@ public sealed class ImageDownload : MediaDownload<Picture>
     /// <summary>A small file can take 256 MB while it is decoded.</summary>
     private static readonly SemaphoreSlim Decoder = new(1);
 
-    public ImageDownload(string address) : base(address)
-    {
-        var request = RequestFor(address, LargestFile);
-        SharedAddress.AddTokenForBackendFile(request);
-        Begin(request);
-    }
+    public ImageDownload(string address) : base(address) => Begin(RequestFor(address, LargestFile));
 
     protected override async Task<Outcome> Read(byte[] file, CancellationToken cancellation)
     {

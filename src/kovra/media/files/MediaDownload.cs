@@ -46,8 +46,12 @@ public abstract class MediaDownload<T>(string address) : IDisposable where T : c
     /// Without a time limit: whoever enters a room fetches all that hangs there at once, and on a slow line each file would come
     /// too late. One of which nothing arrives any more is given up.
     /// </summary>
-    protected static HttpRequest RequestFor(string address, long sizeLimit) =>
-        new("GET", address) { SizeLimit = sizeLimit, TimeLimit = null };
+    protected static HttpRequest RequestFor(string address, long sizeLimit)
+    {
+        var request = new HttpRequest("GET", address) { SizeLimit = sizeLimit, TimeLimit = null };
+        SharedAddress.AddTokenForBackendFile(request);
+        return request;
+    }
 
     protected void Begin(HttpRequest request)
     {

@@ -66,7 +66,7 @@ public sealed class TabletFileOpener : Behaviour
 
     private void OpenVideo(FileData file)
     {
-        var url = TabletFileManagerUI.IsLocalDemoFile(file) ? TabletFileManagerUI.ResolveLocalPlaybackUrl(file) : file.url;
+        var url = TabletFileManagerUI.IsLocalDemoFile(file) ? TabletFileManagerUI.ResolveLocalPlaybackUrl(file) : file.GetDownloadUrl();
         Log.Info($"🎥 Opening video: {url}");
         if (videoPlayerUI == null) Log.Error("❌ TabletVideoPlayerUI not assigned!");
         videoPlayerUI?.SceneObject.ActiveSelf = true;
@@ -79,7 +79,7 @@ public sealed class TabletFileOpener : Behaviour
         if (pdfPlayerUI == null) Log.Error("❌ TabletPdfPlayerUI not assigned!");
         pdfPlayerUI?.SceneObject.ActiveSelf = true;
         if (TabletFileManagerUI.IsLocalDemoFile(file)) pdfPlayerUI?.OpenLocalPdf(file.url, file.name);
-        else pdfPlayerUI?.OpenPdf(file.url, file.name);
+        else pdfPlayerUI?.OpenPdf(file.GetDownloadUrl(), file.name);
     }
 
     private void Open3DModel(FileData file)
@@ -88,7 +88,8 @@ public sealed class TabletFileOpener : Behaviour
         Log.Info("💡 Note: If you already have a model spawned, it will be automatically replaced with this one.");
         var spawner = NetworkModelSpawner.Instance;
         if (spawner == null) Log.Error("❌ NetworkModelSpawner not found! Make sure it's in the scene.");
-        spawner?.SpawnModel(file.url, file.name, ModelExtensionOf(file), (modelSpawnPoint ?? spawnPoint)?.Place(spawner.OwnModel));
+        var place = spawner == null ? null : (modelSpawnPoint ?? spawnPoint)?.Place(spawner.OwnModel);
+        spawner?.SpawnModel(file.GetDownloadUrl(), file.name, ModelExtensionOf(file), place);
         TabletNotice.ShowSpawned(spawner, "Loading the model…");
     }
 }
