@@ -156,6 +156,11 @@ public sealed class CinemaTest
         room.Seconds(0.5f);
         room.Await(() => Films(jonas).IsPrepared);
         Assert.InRange(changes, 2, 16);
+
+        for (var choice = 0; choice < 13; choice++) Films(jonas).RequestSelectVideo(0);
+        Films(jonas).RequestSelectVideo(1);
+        room.Seconds(1.2f);
+        room.Await(() => Films(jonas).IsPrepared);
         Assert.EndsWith(Lanterns, Films(jonas).videoPlayer!.Url);
         Assert.True(Films(jonas).videoPlayer!.IsPlaying);
     }

@@ -25,7 +25,7 @@ public sealed partial class Network360VideoController : NetworkComponent
     [ClosedToScripts] public float videoSyncInterval = 2, syncThreshold = 2;
 
     // Anybody may work the cinema, and each choice makes everybody load a film.
-    private readonly GuestAllowance _commands = new(atOnce: 8, perSecond: 1);
+    private readonly PacedChoices _choices = new(atOnce: 8, perSecond: 1);
     private double _serverStartTime, _serverPauseTime;
     private Routine? _timeMessages;
 
@@ -88,36 +88,36 @@ public sealed partial class Network360VideoController : NetworkComponent
         _timeMessages = StartRoutine(SendTimeMessages());
     }
 
-    private void RunCmdSelectVideo(int index)
-    {
-        if (_commands.TryTake(Sender)) InternalSelectVideo(index, autoplay: true);
-    }
+    protected override void Tick() => _choices.Tick();
+
+    private void RunCmdSelectVideo(int index) => _choices.Replace(Sender, () => InternalSelectVideo(index, autoplay: true));
 
     private void RunCmdSetUrl(string? url, double duration)
     {
-        if (!_commands.TryTake(Sender)) return;
-        var index = FindIndexByUrl(url);
-        if (index < 0)
+        _choices.Replace(Sender, () =>
         {
-            Log.Warning($"[Network360VideoController] URL not in playlist: {PeerText.OneLine(url)}");
-            return;
-        }
-        InternalSelectVideo(index, autoplay: true);
-        serverVideoDuration = duration;
+            var index = FindIndexByUrl(url);
+            if (index < 0)
+            {
+                Log.Warning($"[Network360VideoController] URL not in playlist: {PeerText.OneLine(url)}");
+                return;
+            }
+            InternalSelectVideo(index, autoplay: true);
+            serverVideoDuration = duration;
+        });
     }
 
-    private void RunCmdPlay()
+    private void RunCmdPlay() => _choices.Make(Sender, InternalPlayViaServer);
+
+    private void RunCmdPause() => _choices.Make(Sender, InternalPauseViaServer);
+
+    private void InternalPlayViaServer()
     {
-        if (isPlaying || !_commands.TryTake(Sender)) return;
+        if (isPlaying) return;
         if (!LoopsOneVideo && VideoLength > 0 && _serverPauseTime >= VideoLength - RewindMargin) _serverPauseTime = 0;
         isPlaying = true;
         _serverStartTime = NetworkClock.Now - _serverPauseTime;
         RpcPlay();
-    }
-
-    private void RunCmdPause()
-    {
-        if (isPlaying && _commands.TryTake(Sender)) InternalPauseViaServer();
     }
 
     /// <summary>Every client reports the same end. Those who come after the first find a film that has only just begun.</summary>
@@ -141,7 +141,7 @@ public sealed partial class Network360VideoController : NetworkComponent
 
     private void InternalPauseViaServer()
     {
-        if (!NetworkServer.RunsFor(typeof(Network360VideoController))) return;
+        if (!NetworkServer.RunsFor(typeof(Network360VideoController)) || !isPlaying) return;
         isPlaying = false;
         _serverPauseTime = Elapsed;
         RpcPause();

@@ -65,11 +65,14 @@ public sealed partial class NetworkPdfController : TvController
 
     private void RunCmdSetPdf(string? url, int pageCount)
     {
-        if (SharedAddress.ForOthers(url) is not { } address || !SenderCanCast()) return;
-        pdfUrl = address;
-        serverPageCount = pageCount;
-        currentPage = 0;
-        StopOthersOnThisTv();
+        if (SharedAddress.ForOthers(url) is not { } address || !SenderCanControl) return;
+        Casts.Replace(Sender, () =>
+        {
+            pdfUrl = address;
+            serverPageCount = pageCount;
+            currentPage = 0;
+            StopOthersOnThisTv();
+        });
     }
 
     private void RunCmdNextPage() => RunCmdSetPage(currentPage + 1);
@@ -78,7 +81,11 @@ public sealed partial class NetworkPdfController : TvController
 
     private void RunCmdSetPage(int pageIndex)
     {
-        if (SenderCanControl && serverPageCount > 0) currentPage = Math.Clamp(pageIndex, 0, serverPageCount - 1);
+        if (!SenderCanControl) return;
+        Casts.Follow(Sender, () =>
+        {
+            if (serverPageCount > 0) currentPage = Math.Clamp(pageIndex, 0, serverPageCount - 1);
+        });
     }
 
     private void RunCmdStop()
@@ -88,6 +95,7 @@ public sealed partial class NetworkPdfController : TvController
 
     private void InternalStop()
     {
+        Casts.Forget();
         pdfUrl = "";
         serverPageCount = 0;
         currentPage = 0;

@@ -134,24 +134,27 @@ public sealed partial class NetworkVideoController : TvController
 
     private void RunCmdSetUrl(string? url, double duration)
     {
-        if (SenderCanCast()) InternalSetUrl(url, duration);
+        if (SenderCanControl) Casts.Replace(Sender, () => InternalSetUrl(url, duration));
     }
 
     private void RunCmdPlay()
     {
-        if (SenderCanControl) InternalPlay();
+        if (SenderCanControl) Casts.Follow(Sender, InternalPlay);
     }
 
     private void RunCmdPause()
     {
-        if (SenderCanControl) InternalPause();
+        if (SenderCanControl) Casts.Follow(Sender, InternalPause);
     }
 
     private void RunCmdSeek(float time)
     {
         if (!SenderCanControl) return;
-        SetPosition(time);
-        _dueCalls |= Calls.Seek;
+        Casts.Follow(Sender, () =>
+        {
+            SetPosition(time);
+            _dueCalls |= Calls.Seek;
+        });
     }
 
     private void RunCmdSetVolume(float volume)
@@ -194,6 +197,7 @@ public sealed partial class NetworkVideoController : TvController
 
     private void InternalStop()
     {
+        Casts.Forget();
         var hadVideo = !string.IsNullOrEmpty(videoUrl);
         isPlaying = false;
         SetPosition(0);

@@ -15,7 +15,6 @@ public abstract class TvController : NetworkComponent, IRoomTvRealm
     /// <summary>Tells of progress and trouble on the screen. May be left out.</summary>
     [ClosedToScripts] public MediaStatus? status;
 
-    private readonly GuestAllowance _casts = new(CastsAtOnce, 1.0 / SecondsPerCast);
     private Texture? _shown;
     private Action? _missedCommand;
 
@@ -31,6 +30,9 @@ public abstract class TvController : NetworkComponent, IRoomTvRealm
     protected bool SenderCanControl => RoomTvCastHelper.ConnectionCanControlTv(Sender, tvRealmId);
 
     protected abstract (TextureImage? First, TextureImage? Second, Renderer? Renderer) Displays { get; }
+
+    /// <summary>On the server.</summary>
+    private protected PacedChoices Casts { get; } = new(CastsAtOnce, 1.0 / SecondsPerCast);
 
     /// <summary>On a client whose user has gone to another realm.</summary>
     [ClosedToScripts] public void RefreshRealmVisibility() => ShowWhatIsCast();
@@ -61,8 +63,6 @@ public abstract class TvController : NetworkComponent, IRoomTvRealm
 
     /// <summary>Also frees all that was fetched.</summary>
     protected abstract void ClearLocalDisplay();
-
-    protected bool SenderCanCast() => SenderCanControl && _casts.TryTake(Sender);
 
     /// <summary>On the server. Two people who cast at the same moment must not leave the sound of one behind the other's slides.</summary>
     protected void StopOthersOnThisTv()
@@ -101,6 +101,8 @@ public abstract class TvController : NetworkComponent, IRoomTvRealm
     }
 
     protected override void OnCreated() => ResolveTvRealmId();
+
+    protected override void Tick() => Casts.Tick();
 
     protected override void OnEnabled()
     {

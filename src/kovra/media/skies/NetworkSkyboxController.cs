@@ -17,7 +17,7 @@ public sealed partial class NetworkSkyboxController : NetworkComponent
     [ClosedToScripts] public Renderer[] cubemapUnlitRenderers = [];
 
     // A new sky has every client measure the light of the room again.
-    private readonly GuestAllowance _changes = new(atOnce: 10, perSecond: 1);
+    private readonly PacedChoices _choices = new(atOnce: 10, perSecond: 1);
     private RoomLighting? _lighting;
 
     [Synced(Hook = nameof(OnSkyboxIndexChanged))] private partial int currentSkyboxIndex { get; set; }
@@ -42,6 +42,8 @@ public sealed partial class NetworkSkyboxController : NetworkComponent
 
     protected override void OnCreated() => SceneSingleton.Register(this);
 
+    protected override void Tick() => _choices.Tick();
+
     protected override void OnStartClient()
     {
         if (currentSkyboxIndex != 0) ApplySkybox(currentSkyboxIndex);
@@ -52,16 +54,16 @@ public sealed partial class NetworkSkyboxController : NetworkComponent
 
     private void RunCmdSetSkybox(int index)
     {
-        if (SenderCanChoose(index)) currentSkyboxIndex = index;
+        if (SenderCanChoose(index)) _choices.Make(Sender, () => currentSkyboxIndex = index);
     }
 
     private void RunCmdSetCubemap(int index)
     {
-        if (SenderCanChoose(index)) currentCubemapIndex = index;
+        if (SenderCanChoose(index)) _choices.Make(Sender, () => currentCubemapIndex = index);
     }
 
     private bool SenderCanChoose(int index) =>
-        RoomPermissionHelper.ServerConnectionCanSetTheme(Sender) && index >= 0 && index < skyboxItems.Count && _changes.TryTake(Sender);
+        RoomPermissionHelper.ServerConnectionCanSetTheme(Sender) && index >= 0 && index < skyboxItems.Count;
 
     private void OnSkyboxIndexChanged(int before, int now)
     {

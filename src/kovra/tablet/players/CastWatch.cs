@@ -11,6 +11,7 @@ internal sealed class CastWatch
 {
     private const double SecondsForAnswer = 5;
 
+    /// <summary>Null for one that no screen takes.</summary>
     private string? _address;
     private double _answerDue;
 
@@ -25,7 +26,7 @@ internal sealed class CastWatch
     {
         foreach (var tv in tvs)
         {
-            if (!tv.Exists() || tv.Address != _address) continue;
+            if (!tv.Exists() || _address == null || tv.Address != _address) continue;
             _answerDue = 0;
             return false;
         }
