@@ -138,6 +138,31 @@ public sealed class TabletAppsTest
     }
 
     [Fact]
+    public void A_note_hangs_beside_a_picture_that_was_put_up_just_before_and_not_before_it()
+    {
+        using var place = new TabletRoom();
+        var mina = place.Enter();
+        place.Open(mina, "Valley.jpg");
+        place.Room.Await(() => mina.Reads("It is in the room"));
+        WriteNote(mina, "A fine day");
+        place.Room.Seconds(0.3f);
+
+        var (eyes, note) = (mina.Do(() => Camera.Main!.Transform.Position), mina.Find<NetworkNote>().Transform);
+        foreach (var side in (float[])[-0.13f, 0, 0.13f])
+        {
+            var sight = new Ray(eyes, note.Position + new Vector3(side, 0, 0) - eyes);
+            Assert.DoesNotContain(mina.Do(() => Seen(sight)), thing => thing.Find<NetworkImageLoader>() != null);
+        }
+        Assert.InRange(MathF.Abs(note.Position.X), 0, 1);
+
+        static IEnumerable<SceneObject> Seen(Ray sight)
+        {
+            var hits = new RayHit[8];
+            return hits.Take(Physics.RayCastAll(sight, hits, length: 5, Layers.All, alsoTriggers: true)).Select(hit => hit.SceneObject);
+        }
+    }
+
+    [Fact]
     public void A_note_that_the_room_refuses_does_not_have_to_be_written_again()
     {
         using var place = new TabletRoom();

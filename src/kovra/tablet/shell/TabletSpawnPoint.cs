@@ -7,7 +7,14 @@ namespace Kovra.UI;
 public sealed class TabletSpawnPoint : Behaviour
 {
     /// <summary>To the right and upwards, in steps of <see cref="size"/>; the best first.</summary>
-    private static readonly Vector2[] Places = [new(0, 0), new(1, 0), new(-1, 0), new(0, 1), new(1, 1), new(-1, 1)];
+    private static readonly Vector2[] Places =
+        [new(0, 0), new(1, 0), new(-1, 0), new(0, 1), new(1, 1), new(-1, 1), new(2, 0), new(-2, 0), new(2, 1), new(-2, 1)];
+
+    /// <summary>The middle of what appears, and a little within its corners.</summary>
+    private static readonly Vector2[] Parts = [new(0, 0), new(0.45f, 0.45f), new(0.45f, -0.45f), new(-0.45f, 0.45f), new(-0.45f, -0.45f)];
+
+    /// <summary>Metres. Notes appear before pictures, and must not cover them.</summary>
+    private const float FarthestPicture = 2.4f;
 
     /// <summary>Metres.</summary>
     public float distance = 2;
@@ -22,7 +29,8 @@ public sealed class TabletSpawnPoint : Behaviour
         if (Camera.Main?.Transform is not { } eyes) return Transform;
         var facing = Rotation.FromAngles(0, eyes.Angles.Y, 0);
         var things = 1 << ProjectLayers.NumberOf(ProjectLayers.Grabbable);
-        var points = Array.ConvertAll(Places, place => ShortOfWalls(new Vector3(place * size, distance)));
+        var inView = Array.FindAll(Places, place => MathF.Abs(place.X) * size.X < distance);
+        var points = Array.ConvertAll(inView, place => ShortOfWalls(new Vector3(place * size, distance)));
         Transform.SetPose(points.FirstOrDefault(IsFree, points[0]), facing);
         return Transform;
 
@@ -32,11 +40,14 @@ public sealed class TabletSpawnPoint : Behaviour
             return Sight.ShortOfObstacles(eyes.Position, eyes.Position + Vector3.Transform(offset, facing), walls);
         }
 
-        bool IsFree(Vector3 point)
+        bool IsFree(Vector3 point) => Parts.All(part => SeesNothing(point + Vector3.Transform(new Vector3(part * size, 0), facing)));
+
+        bool SeesNothing(Vector3 point)
         {
-            var found = new Collider[2];
-            var count = Physics.OverlapSphere(point, size.Y / 4, found, things, alsoTriggers: true);
-            return found.Take(count).All(thing => thing.SceneObject == giving);
+            var hits = new RayHit[8];
+            var sight = new Ray(eyes.Position, point - eyes.Position);
+            var count = Physics.RayCastAll(sight, hits, FarthestPicture, things, alsoTriggers: true);
+            return hits.Take(count).All(hit => hit.SceneObject == giving);
         }
     }
 }
