@@ -45,6 +45,28 @@ public class ConfettiTest
         Assert.Equal(blasts, room.Server.All<ShortLived>().Count);
     }
 
+    [Theory]
+    [InlineData(DeviceKind.Desktop)]
+    [InlineData(DeviceKind.Phone)]
+    public void Confetti_that_is_switched_on_rains_on_its_player_for_everybody_until_it_is_switched_off(DeviceKind device)
+    {
+        using var room = new TestRoom();
+        var mina = room.Enter("Mina", device);
+        var jonas = room.Enter("Jonas");
+        var player = (FirstPersonPlayer)mina.Player;
+        mina.Do(player.CmdToggleConfetti);
+        room.Seconds(1);
+        Person[] all = [mina, jonas, room.Enter("Late")];
+        room.Seconds(1);
+        Assert.All(all, viewer => Assert.True(Shower(viewer) is { Active: true } shower && shower.Find<ParticleSystem>()!.Count > 20));
+
+        mina.Do(player.CmdToggleConfetti);
+        room.Seconds(0.3f);
+        Assert.All(all, viewer => Assert.False(Shower(viewer).Active));
+
+        SceneObject Shower(Person viewer) => viewer.Copy(player).confetti!;
+    }
+
     [Fact]
     public void A_changed_client_gets_no_flood_of_confetti_by_any_command_and_none_at_absurd_places()
     {
