@@ -23,6 +23,9 @@ public abstract partial class FirstPersonPlayer
     /// <summary>Raised on the own client only.</summary>
     public SceneEvent<bool> TabletVisibilityChanged { get; } = new();
 
+    /// <summary>It has the middle of this client's screen then, and on a phone nearly all of it.</summary>
+    public static bool HasOwnTabletOut => NetworkClient.LocalPlayer?.Find<FirstPersonPlayer>() is { isTabletVisible: true };
+
     public bool IsTabletVisible => isTabletVisible;
     public bool IsLaserVisible => isLaserVisible;
 
@@ -36,7 +39,12 @@ public abstract partial class FirstPersonPlayer
     [Command] public partial void CmdToggleConfetti();
 
     public void ToggleTablet() => AskOnce(ref _tabletAwaitedUntil, CmdToggleTablet);
-    public void ToggleLaserPointer() => AskOnce(ref _laserAwaitedUntil, CmdToggleLaserPointer);
+
+    /// <summary>A room that has come to forbid lasers still lets them be switched off.</summary>
+    public void ToggleLaserPointer()
+    {
+        if (isLaserVisible || RoomPermissionHelper.LocalUserCanUseLaser()) AskOnce(ref _laserAwaitedUntil, CmdToggleLaserPointer);
+    }
 
     public override bool TryGetLaserAimRay(out Ray ray)
     {
@@ -50,7 +58,7 @@ public abstract partial class FirstPersonPlayer
     protected void ReadToolKeys(bool alsoTablet)
     {
         if (alsoTablet && Input.WentDown(Config.tabletKey)) ToggleTablet();
-        if (Input.WentDown(Config.laserPointerKey) && RoomPermissionHelper.LocalUserCanUseLaser()) ToggleLaserPointer();
+        if (Input.WentDown(Config.laserPointerKey)) ToggleLaserPointer();
     }
 
     private static void AskOnce(ref double awaitedUntil, Action toggle)
@@ -94,7 +102,7 @@ public abstract partial class FirstPersonPlayer
 
     private void RunCmdToggleLaserPointer()
     {
-        if (!RoomPermissionHelper.ServerConnectionCanUseLaser(Owner)) return;
+        if (!isLaserVisible && !RoomPermissionHelper.ServerConnectionCanUseLaser(Owner)) return;
         isLaserVisible = !isLaserVisible;
         Log.Info($"[Laser Pointer] Server toggled laser pointer to {InWords(isLaserVisible)}");
     }
@@ -142,7 +150,7 @@ public abstract partial class FirstPersonPlayer
 
     private void RunCmdToggleConfetti()
     {
-        if (!RoomPermissionHelper.ServerConnectionCanUseConfetti(Owner)) return;
+        if (!isConfettiVisible && !RoomPermissionHelper.ServerConnectionCanUseConfetti(Owner)) return;
         isConfettiVisible = !isConfettiVisible;
         Log.Info($"[Confetti] Server toggled confetti to {InWords(isConfettiVisible)}");
     }

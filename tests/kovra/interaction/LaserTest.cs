@@ -72,6 +72,27 @@ public class LaserTest
         }
     }
 
+    [Theory]
+    [InlineData(DeviceKind.Desktop)]
+    [InlineData(DeviceKind.Phone)]
+    [InlineData(DeviceKind.Headset)]
+    public void A_laser_that_is_on_can_be_switched_off_once_the_room_forbids_lasers_but_not_on_again(DeviceKind device)
+    {
+        using var room = new TestRoom(scene: () => new SceneObject("Rules").Add<KovraRoomSettings>());
+        var mina = room.Enter("Mina", device);
+        var jonas = room.Enter("Jonas");
+        mina.SwitchLaserOn();
+        Assert.True(BeamOf(mina, jonas).IsActive);
+        foreach (var peer in (RoomPeer[])[room.Server, mina, jonas]) peer.Find<KovraRoomSettings>().contentPermissions.allowLaser = false;
+
+        mina.SwitchLaserOff();
+        Assert.All((Person[])[mina, jonas], viewer => Assert.False(BeamOf(mina, viewer).IsActive));
+        if (mina.WearsHeadset) mina.Grip();
+        else mina.SwitchLaserOn();
+        room.Seconds(0.5f);
+        Assert.All((Person[])[mina, jonas], viewer => Assert.False(BeamOf(mina, viewer).IsActive));
+    }
+
     [Fact]
     public void A_room_without_laser_and_confetti_has_no_buttons_for_them()
     {

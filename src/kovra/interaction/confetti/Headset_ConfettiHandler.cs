@@ -27,8 +27,8 @@ public sealed partial class Headset_ConfettiHandler : HeadsetTool
 
     public override void ToggleTool()
     {
-        if (playerRig == null || !IsLocalPlayer || !RoomPermissionHelper.LocalUserCanUseConfetti()) return;
         var isOn = confettiToolObject?.ActiveSelf ?? isToolActive;
+        if (playerRig == null || !IsLocalPlayer || !isOn && !RoomPermissionHelper.LocalUserCanUseConfetti()) return;
         if (isOn) PutAway();
         else Recall();
         playerRig.CmdSetConfettiToolActive(!isOn);

@@ -20,11 +20,11 @@ public sealed class Android_LaserUI : Behaviour
 
     private static void Toggle()
     {
-        if (!RoomPermissionHelper.LocalUserCanUseLaser()) return;
         if (NetworkClient.LocalPlayer is not { } player) Log.Warning("Laser: local player not found");
         else if (player.Find<Android_NetworkCharacterController>() is { } phone) phone.ToggleLaserPointer();
         else if (player.SceneObject.FindInChildren<LaserPointerController>(alsoInactive: true) is { } laser)
         {
+            if (!laser.Enabled && !RoomPermissionHelper.LocalUserCanUseLaser()) return;
             laser.SetLaserModeEnabled(!laser.Enabled);
             player.Find<NetworkBasePlayer>()?.SetLaserArmPose(laser.IsLaserModeEnabled);
         }

@@ -47,8 +47,8 @@ public sealed partial class Headset_LaserHandler : HeadsetTool
 
     public override void ToggleTool()
     {
-        if (!IsLocalPlayer || !RoomPermissionHelper.LocalUserCanUseLaser()) return;
         var newState = !isToolActive;
+        if (!IsLocalPlayer || newState && !RoomPermissionHelper.LocalUserCanUseLaser()) return;
         Log.Info($"[LaserHandler] ToggleTool -> newState: {newState}");
         if (newState) Recall();
         else PutAway();
@@ -68,7 +68,7 @@ public sealed partial class Headset_LaserHandler : HeadsetTool
     {
         if (!IsLocalPlayer) return;
         laserObject?.ActiveSelf = true;
-        SetBeamActive(true);
+        SetBeamActive(RoomPermissionHelper.LocalUserCanUseLaser());
     }
 
     public void OnRelease()
@@ -126,12 +126,12 @@ public sealed partial class Headset_LaserHandler : HeadsetTool
 
     private void RunCmdSetToolActive(bool active)
     {
-        if (ServerAllows) isToolActive = active;
+        if (!active || ServerAllows) isToolActive = active;
     }
 
     private void RunCmdSetBeamActive(bool active)
     {
-        if (!ServerAllows) return;
+        if (active && !ServerAllows) return;
         isActive = active;
         if (!active) syncedStartPosition = syncedEndPosition = default;
     }

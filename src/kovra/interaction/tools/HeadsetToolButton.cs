@@ -36,7 +36,8 @@ public abstract class HeadsetToolButton<THandler> : Behaviour where THandler : H
 
     protected virtual void Toggle()
     {
-        if (!IsAllowed) return;
+        // What is out can always be put away.
+        if (!IsAllowed && Handler is not { IsOut: true }) return;
         if (Handler == null) Log.Warning(MissingMessage);
         Handler?.ToggleTool();
     }

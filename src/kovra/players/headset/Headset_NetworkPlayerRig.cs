@@ -374,7 +374,7 @@ public sealed partial class Headset_NetworkPlayerRig : NetworkBasePlayer, IHeads
 
     private void RunCmdSetConfettiToolActive(bool active)
     {
-        if (RoomPermissionHelper.ServerConnectionCanUseConfetti(Sender))
+        if (!active || RoomPermissionHelper.ServerConnectionCanUseConfetti(Sender))
             SceneObject.FindInChildren<Headset_ConfettiHandler>(alsoInactive: true)?.UpdateToolActiveState(active);
     }
 }
