@@ -73,7 +73,7 @@ public class DrawingTest
     }
 
     [Fact]
-    public void A_headset_does_not_draw_with_the_trigger_that_came_down_with_the_grip_and_letting_go_ends_the_stroke()
+    public void A_headset_draws_with_a_fresh_trigger_alone_and_keeps_the_stroke_if_the_pen_is_let_go_but_not_if_it_is_thrown()
     {
         using var room = new TestRoom();
         var sara = room.EnterHeadset();
@@ -96,6 +96,15 @@ public class DrawingTest
         Assert.True(pen.IsCurrentlyDrawing);
         sara.Do(pen.ToggleTool);
         room.Seconds(0.5f);
+        Assert.Single(room.Server.All<NeworkDrawLine>());
+        Assert.Empty(Previews(sara));
+
+        sara.Trigger(false);
+        sara.Grip(false);
+        sara.TakePen();
+        sara.DrawStroke(finishes: false);
+        Assert.True(pen.IsCurrentlyDrawing);
+        sara.ThrowTool();
         Assert.Single(room.Server.All<NeworkDrawLine>());
         Assert.Empty(Previews(sara));
     }

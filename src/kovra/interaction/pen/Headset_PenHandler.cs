@@ -46,7 +46,6 @@ public sealed class Headset_PenHandler : HeadsetTool
             Recall(spawnPositionOffset, spawnRotationOffset);
             return;
         }
-        // First, since a pen that vanishes from the hand is let go, which would finish the stroke.
         _stroke.Cancel();
         PutAway();
         HideForOthers();
@@ -81,15 +80,22 @@ public sealed class Headset_PenHandler : HeadsetTool
     protected override void OnGrabbed()
     {
         IsToolActive = true;
+        // Caught again before it was known for a drop.
+        _stroke.Finish();
         DisableDrawingUntil(EnableDrawingAfterDelay());
         Log.Info($"[Headset_PenHandler] Pen grabbed by hand index: {GrabbingHandIndex}");
     }
 
     protected override void OnReleased()
     {
-        _stroke.Finish();
         drawingInputEnabled = false;
         StopRoutine(_waitForPress);
+    }
+
+    protected override void OnDropped()
+    {
+        base.OnDropped();
+        _stroke.Finish();
     }
 
     protected override void OnThrownAway()

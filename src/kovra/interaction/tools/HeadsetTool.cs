@@ -34,10 +34,16 @@ public abstract class HeadsetTool : NetworkComponent
     /// <summary>Takes it out, or puts it away.</summary>
     public abstract void ToggleTool();
 
-    /// <summary>These three run on the owner's client alone.</summary>
+    /// <summary>These run on the owner's client alone.</summary>
     protected abstract void OnGrabbed();
     protected abstract void OnReleased();
     protected abstract void OnThrownAway();
+
+    /// <summary>
+    /// That it was no throw is known a moment after <see cref="OnReleased"/>. The tool hangs in the air, and goes along when its
+    /// owner teleports.
+    /// </summary>
+    protected virtual void OnDropped() => ReturnToPlayer();
 
     /// <summary>Brings the tool back to its spawn point, wherever it was.</summary>
     protected void Recall(Vector3 positionOffset = default, Vector3 eulerOffset = default)
@@ -89,8 +95,7 @@ public abstract class HeadsetTool : NetworkComponent
         SetReachable(true);
         ReturnToPlayer();
         _throwable?.OnDeactivated.AddListener(OnThrownAway);
-        // A tool that hangs in the air goes along when its owner teleports.
-        _throwable?.OnDropped.AddListener(ReturnToPlayer);
+        _throwable?.OnDropped.AddListener(OnDropped);
         if (Tool?.Find<GrabInteractable>() is { } grab)
         {
             grab.SelectEntered.AddListener(OnSelectEntered);
