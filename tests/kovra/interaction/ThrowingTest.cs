@@ -57,6 +57,20 @@ public class ThrowingTest
         }
     }
 
+    [Fact]
+    public void It_also_flies_when_it_is_thrown_before_the_server_has_answered_the_hand()
+    {
+        using var room = new TestRoom(scene: () => Things.AddBox("Throwable"));
+        var mina = Thrower(room);
+        var jonas = room.Enter("Jonas");
+        mina.Person.Link.Set(delaySeconds: 0.3);
+        mina.Aim();
+        mina.Ask();
+        mina.Throw(Fast);
+        Assert.False(mina.Owns);
+        room.Until(() => mina.Box.Position.Z > 8 && jonas.Box().Position.Z > 8, mostSeconds: 3);
+    }
+
     [Theory]
     [InlineData("slow", "(below 2.0)")]
     [InlineData("one jump", "(below 2.0)")]
@@ -147,6 +161,26 @@ public class ThrowingTest
         Near.Equal(Things.Start, mina.Box.Position);
         mina.Take();
         Assert.True(mina.IsHolding);
+    }
+
+    [Theory]
+    [InlineData(DeviceKind.Desktop)]
+    [InlineData(DeviceKind.Phone)]
+    [InlineData(DeviceKind.Headset)]
+    public void What_somebody_holds_is_taken_back_to_its_start_as_well(DeviceKind device)
+    {
+        using var room = new TestRoom(scene: () => AddManager(AddBall(RemovalMode.ReturnToStart)));
+        var mina = Holder.Enter(room, device);
+        var ada = room.Enter("Ada", admin: true);
+        mina.Take();
+        mina.Carry();
+        ada.Find<NetworkThrowableManager>().CmdReactivateAll();
+        room.Seconds(1);
+        Assert.False(mina.IsHolding);
+        mina.Carry();
+        room.Seconds(0.5f);
+        Near.Equal(Things.Start, mina.Box.Position);
+        Things.AssertSameForAll(room.Server, mina.Person, ada);
     }
 
     [Theory]

@@ -64,7 +64,9 @@ public sealed partial class NetworkThrowableObject : NetworkComponent, IGripList
     private bool MayReport => IsOwned && this.CanCommand();
 
     [Command] public partial void CmdGrabbed();
-    [Command] public partial void CmdThrown(Vector3 velocity, Vector3 angularVelocity);
+
+    /// <summary>On a slow line a throw can be over before its client knows that the thing is its own. The server knows by then.</summary>
+    [Command(FromAnyone = true)] public partial void CmdThrown(Vector3 velocity, Vector3 angularVelocity);
     [Command] public partial void CmdDropped();
     [ClientCall] public partial void RpcGrabbed();
     [ClientCall] public partial void RpcThrown(Vector3 velocity, Vector3 angularVelocity);
@@ -82,6 +84,8 @@ public sealed partial class NetworkThrowableObject : NetworkComponent, IGripList
     {
         if (!NetworkServer.RunsFor(typeof(NetworkThrowableObject))) return;
         StopRoutine(postThrowRoutine);
+        // Whoever holds it would else carry it on, and leave it hanging in the air.
+        if (Owner != null) NetworkObject!.TakeBack();
         syncedActive = true;
         SceneObject.ActiveSelf = true;
         Find<Collider>()?.Enabled = !Body.IsLocked;
@@ -155,7 +159,7 @@ public sealed partial class NetworkThrowableObject : NetworkComponent, IGripList
         var velocity = Vectors.Towards(default, linear * throwForceMultiplier, FastestThrow - 1);
         var angularVelocity = Vectors.Towards(default, angular * angularForceMultiplier, FastestSpin - 1);
         Body.Launch(velocity, angularVelocity);
-        if (MayReport) CmdThrown(velocity, angularVelocity);
+        if (this.CanCommand()) CmdThrown(velocity, angularVelocity);
         OnObjectThrown.Invoke(this, linear.Length());
         Log.Info(Invariant($"[Throw] {Name} | speed={linear.Length():F2} fastSamples={fastSamples} → THROWN (one-hand)"));
     }
@@ -187,7 +191,7 @@ public sealed partial class NetworkThrowableObject : NetworkComponent, IGripList
 
     private void RunCmdThrown(Vector3 velocity, Vector3 angularVelocity)
     {
-        if (!(velocity.Length() <= FastestThrow && angularVelocity.Length() <= FastestSpin)) return;
+        if (Sender != Owner || !(velocity.Length() <= FastestThrow && angularVelocity.Length() <= FastestSpin)) return;
         syncedKinematic = false;
         Body.Launch(velocity, angularVelocity);
         RpcThrown(velocity, angularVelocity);
