@@ -23,6 +23,7 @@ public sealed partial class NetworkRoomLoadTestRunner
     public void ShowDebugPanel(DebugPanel panel)
     {
         if (!showGui || SceneObject.World.Settings.Device == DeviceKind.Server || !NetworkClient.Connected) return;
+        if (FirstPersonPlayer.HasOwnTabletOut) return;
         var bottom = panel.ScreenSize.Y;
         ShowCustomTest(panel, bottom - 222);
         ShowHardTest(panel, bottom - 578);

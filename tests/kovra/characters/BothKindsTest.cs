@@ -131,6 +131,55 @@ public sealed class BothKindsTest(ScriptedStandIns service) : IClassFixture<Scri
         }
     }
 
+    [Theory]
+    [InlineData(DeviceKind.Desktop, 1280, 720)]
+    [InlineData(DeviceKind.Phone, 800, 360)]
+    [InlineData(DeviceKind.Phone, 360, 800)]
+    public void Whoever_goes_right_up_to_a_character_sees_all_of_its_card(DeviceKind device, int width, int height)
+    {
+        using var talk = new Talk(service, Talk.Host, device: device);
+        talk.Mina.Do(() => Screen.Current.Resize(width, height));
+        ((FirstPersonPlayer)talk.Mina.Player).ApplyTeleport(new Vector3(-1, 0, 2.3f), applyYaw: true, 0);
+        var card = talk.Mina.Find<CharacterCard>();
+        // Nothing else asks for its size, since no picture is drawn.
+        talk.Mina.Do(card.sheet!.Find<Canvas>()!.LayOutNow);
+        talk.Room.Seconds(0.5f);
+
+        talk.Mina.Do(() =>
+        {
+            var plate = card.plate!;
+            foreach (var corner in (Vector2[])[new(plate.Rect.X, plate.Rect.Y), new(plate.Rect.XMax, plate.Rect.YMax)])
+            {
+                var seen = Camera.Main!.ToScreen(plate.ToWorldPoint(new Vector3(corner, 0)));
+                Assert.InRange(seen.X, 0, width);
+                Assert.InRange(seen.Y, height / 2f, height);
+            }
+        });
+    }
+
+    [Theory, MemberData(nameof(Kinds))]
+    public void The_test_panel_gives_way_to_the_tablet_and_is_closed_by_a_key_or_its_button(string character)
+    {
+        using var talk = new Talk(service, character, prepare: npc => npc.drawOnGui = true);
+        var mina = talk.Mina;
+        mina.World.On(FrameStep.Draw, () => Canvas.DrawAll(mina.World, []));
+        talk.Room.Frames(2);
+        Assert.NotNull(CloseButton());
+        mina.TakeOutTablet();
+        Assert.Null(CloseButton());
+        mina.TakeOutTablet();
+
+        mina.Click(CloseButton()!);
+        talk.Room.Frames(2);
+        Assert.Null(CloseButton());
+        mina.Tap(Key.F8);
+        Assert.NotNull(CloseButton());
+        mina.Tap(Key.F8);
+        Assert.Null(CloseButton());
+
+        Button? CloseButton() => mina.All<Button>().Find(button => button.Text == "Close (F8)");
+    }
+
     [Theory, MemberData(nameof(Kinds))]
     public void The_key_is_a_letter_like_any_other_while_the_user_types(string character)
     {

@@ -13,7 +13,7 @@ namespace Kovra.Engine;
 /// </remarks>
 public sealed class DebugPanel
 {
-    private const float RowHeight = 28, Gap = 4, TextSize = Theme.SmallText;
+    private const float TextSize = Theme.SmallText;
 
     private readonly RectTransform _root;
     private readonly Dictionary<Type, Pool> _pools = [];
@@ -30,6 +30,13 @@ public sealed class DebugPanel
 
     /// <summary>False disables the widgets that follow, until it is true again.</summary>
     public bool Enabled { get; set; } = true;
+
+    /// <summary>True packs the rows that follow as tightly as their texts allow, until it is false again.</summary>
+    public bool IsDense { get; set; }
+
+    private float RowHeight => IsDense ? 18 : 28;
+    private float LineHeight => IsDense ? 18 : 20;
+    private float Gap => IsDense ? 2 : 4;
 
     /// <summary>Gives the next widget a place of its own.</summary>
     public DebugPanel At(float left, float top, float width, float height)
@@ -55,15 +62,15 @@ public sealed class DebugPanel
         Open(new Flow(this, new Rect(left, top, width, height), IsRow: false));
 
     /// <summary>What follows until its end stands side by side.</summary>
-    public IDisposable Row() => Open(new Flow(this, Next(0, RowHeight), IsRow: true));
+    public IDisposable Row(float height = 0) => Open(new Flow(this, Next(0, height > 0 ? height : RowHeight), IsRow: true));
 
     public void Label(string text, float width = 0) => Text(text, Enabled ? Theme.Text : Theme.QuietText, TextAlign.Start, width);
 
     /// <summary>True in the one call after a click.</summary>
-    public bool Button(string text, float width = 0, float height = RowHeight) => Press(text, width, height).TakeClick();
+    public bool Button(string text, float width = 0, float height = 0) => Press(text, width, height).TakeClick();
 
     /// <summary>True as long as it is held down.</summary>
-    public bool HoldButton(string text, float width = 0, float height = RowHeight) =>
+    public bool HoldButton(string text, float width = 0, float height = 0) =>
         Press(text, width, height).Widget is Button { IsPressed: true };
 
     public bool Toggle(bool isOn, string text, float width = 0)
@@ -116,7 +123,7 @@ public sealed class DebugPanel
 
     internal void Begin()
     {
-        (Enabled, _place) = (true, null);
+        (Enabled, IsDense, _place) = (true, false, null);
         _flows.Clear();
         foreach (var pool in _pools.Values) pool.Next = 0;
     }
@@ -181,15 +188,15 @@ public sealed class DebugPanel
     {
         var room = width > 0 || _place != null ? width : _flows.TryPeek(out var flow) && !flow.IsRow ? flow.Area.Width : Measure(text);
         var hasSeveralLines = text.Contains('\n') || Measure(text) > room && room > 0;
-        var height = hasSeveralLines ? new ShapedText(text, new TextStyle { Size = TextSize }, room).Size.Y : 20;
+        var height = hasSeveralLines ? new ShapedText(text, new TextStyle { Size = TextSize }, room).Size.Y : LineHeight;
         var label = (Label)Take<Label>(Next(room, height), static label => label.Size = TextSize).Widget;
         (label.Text, label.Color, label.Align) = (text, color, align);
-        label.Wraps = height > 20;
+        label.Wraps = height > LineHeight;
     }
 
     private Entry Press(string text, float width, float height)
     {
-        var place = Next(width > 0 ? width : Measure(text) + 3 * Theme.Step, height);
+        var place = Next(width > 0 ? width : Measure(text) + 3 * Theme.Step, height > 0 ? height : RowHeight);
         var entry = Take<Button>(place, button =>
         {
             (button.TextSize, button.Corners) = (TextSize, 6);

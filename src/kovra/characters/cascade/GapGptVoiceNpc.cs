@@ -7,7 +7,7 @@ namespace Kovra.Npc.GapGpt;
 /// and the answer is made into speech.
 /// </summary>
 [OnlyOne, Requires(typeof(SoundSource)), OpenToPacks]
-public sealed partial class GapGptVoiceNpc : TalkingCharacter, IDebugPanel
+public sealed partial class GapGptVoiceNpc : TalkingCharacter
 {
     private bool _wasHeld;
     private bool _hasKey;
@@ -47,10 +47,7 @@ public sealed partial class GapGptVoiceNpc : TalkingCharacter, IDebugPanel
         SetStatus("Memory cleared");
     }
 
-    public void ShowDebugPanel(DebugPanel panel)
-    {
-        if (drawOnGui) CascadePanel.Show(this, panel);
-    }
+    private protected override void ShowTestPanel(DebugPanel panel) => CascadePanel.Show(this, panel);
 
     protected override void OnCreated()
     {
@@ -69,6 +66,7 @@ public sealed partial class GapGptVoiceNpc : TalkingCharacter, IDebugPanel
 
     protected override void Tick()
     {
+        base.Tick();
         Recorder.ResolveMicMode(silent: true);
         var isHeld = IsTalkHeld;
         var wentDown = isHeld && !_wasHeld;

@@ -10,7 +10,7 @@ public enum TalkState { Ready, NoKey, Offline, Connecting, Listening, Thinking, 
 /// On a room server they do nothing at all.
 /// </summary>
 [ClosedToScripts]
-public abstract class TalkingCharacter : Behaviour
+public abstract class TalkingCharacter : Behaviour, IDebugPanel
 {
     /// <summary>Samples a second of all speech that comes from the services, unless they say otherwise.</summary>
     public const int SpeechRate = 24_000;
@@ -41,8 +41,11 @@ public abstract class TalkingCharacter : Behaviour
     /// <summary>That of the own object, unless another is given.</summary>
     public SoundSource? audioSource;
 
-    /// <summary>Shows the test panel.</summary>
+    /// <summary>Shows the test panel, except while the user has the tablet out.</summary>
     public bool drawOnGui = true;
+
+    /// <summary>Opens and closes it.</summary>
+    public Key testPanelKey = Key.F8;
 
     private readonly string _logPrefix;
 
@@ -80,6 +83,17 @@ public abstract class TalkingCharacter : Behaviour
 
     private protected bool IsOnServer => SceneObject.World.Settings.Device == DeviceKind.Server;
 
+    public void ShowDebugPanel(DebugPanel panel)
+    {
+        GuiHoldTalk = false;
+        if (!drawOnGui || FirstPersonPlayer.HasOwnTabletOut) return;
+        ShowTestPanel(panel);
+        // In the bar of the title.
+        if (panel.At(16, 15, 80, 20).Button(testPanelKey == Key.None ? "Close" : $"Close ({testPanelKey})")) drawOnGui = false;
+    }
+
+    private protected abstract void ShowTestPanel(DebugPanel panel);
+
     internal void SetStatus(string status)
     {
         Status = status;
@@ -103,6 +117,11 @@ public abstract class TalkingCharacter : Behaviour
     {
         audioSource = audioSource.OrNone() ?? Find<SoundSource>();
         if (IsOnServer) Enabled = false;
+    }
+
+    protected override void Tick()
+    {
+        if (WentDown(testPanelKey)) drawOnGui = !drawOnGui;
     }
 
     /// <summary>On any thread, without allocating.</summary>

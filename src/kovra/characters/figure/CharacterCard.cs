@@ -10,24 +10,36 @@ namespace Kovra.Npc;
 [Order(-1)]
 public sealed class CharacterCard : FollowsLanguage
 {
-    private const float ShownWithinMetres = 8, SmallestScale = 0.5f, LargestScale = 2;
+    private const float ShownWithinMetres = 8, LargestScale = 2;
+
+    /// <summary>Of the view, below the state of the microphone.</summary>
+    private const float MostOfView = 0.83f, MostOfViewOnPhone = 0.68f;
 
     /// <summary>From here it is seen at its own size. A phone's screen is small, and its button is for a thumb.</summary>
     private const float ReadingMetres = 3.6f, ReadingMetresOnPhone = 2.6f;
+    private const float NearestMetres = 0.3f;
+
+    /// <summary>As a share of the way to the eyes.</summary>
+    private const float BeforeForehead = 0.3f;
+
     private const int LongestAnswer = 240;
 
     public SceneObject? sheet;
+    public RectTransform? plate;
     public Label? title, words;
     public Button? button;
 
     private TalkingCharacter? _character;
     private HeldByResting? _hold;
     private Talk? _shown;
+    private Vector3 _place;
+    private float _plateHeight;
 
     protected override void OnCreated()
     {
         _character = SceneObject.FindInParents<TalkingCharacter>();
         _hold = button?.SceneObject.FindOrAdd<HeldByResting>();
+        _place = Transform.LocalPosition;
     }
 
     protected override void Apply() => _shown = null;
@@ -36,8 +48,8 @@ public sealed class CharacterCard : FollowsLanguage
 
     protected override void LateTick()
     {
-        if (Camera.Main?.Transform is not { } eyes || _character == null) return;
-        var isShown = Vector3.Distance(eyes.Position, Transform.Position) < ShownWithinMetres && _character.IsActive;
+        if (Camera.Main is not { } eyes || _character == null) return;
+        var isShown = Vector3.Distance(eyes.Transform.Position, Transform.Position) < ShownWithinMetres && _character.IsActive;
         sheet?.ActiveSelf = isShown;
         if (!isShown) return;
         Face(eyes);
@@ -46,14 +58,30 @@ public sealed class CharacterCard : FollowsLanguage
     }
 
     /// <summary>Parallel to the view, as name tags are, and about as large in it from near and far.</summary>
-    private void Face(Transform eyes)
+    private void Face(Camera camera)
     {
+        var eyes = camera.Transform;
         var ahead = eyes.Forward.Level();
-        if (ahead.LengthSquared() < 0.01f) return;
+        if (ahead.LengthSquared() < 0.01f || plate == null) return;
+        Transform.LocalPosition = _place;
         Transform.WorldRotation = Rotation.Looking(ahead);
-        var depth = Vector3.Dot(Transform.Position - eyes.Position, Vector3.Normalize(ahead));
-        var reading = DevicePlatform.Detect() == CustomRuntimePlatform.Android ? ReadingMetresOnPhone : ReadingMetres;
-        Transform.LocalScale = new Vector3(Math.Clamp(depth / reading, SmallestScale, LargestScale));
+        var depth = Math.Max(NearestMetres, Vector3.Dot(Transform.Position - eyes.Position, Vector3.Normalize(ahead)));
+        var isOnPhone = DevicePlatform.Detect() == CustomRuntimePlatform.Android;
+        var (reading, most) = isOnPhone ? (ReadingMetresOnPhone, MostOfViewOnPhone) : (ReadingMetres, MostOfView);
+        var above = most * depth * MathF.Tan(camera.FieldOfView * Rotation.ToRadians / 2);
+        var metresPerUnit = sheet!.Transform.LocalScale.X;
+        // An upright window has less room at the sides.
+        var widest = 2 * above * camera.PixelSize.X / camera.PixelSize.Y / (plate.Size.X * metresPerUnit);
+        var scale = Math.Min(Math.Min(depth / reading, LargestScale), widest);
+        Transform.LocalScale = new Vector3(scale);
+
+        // Visitors come right up to a character, and then all that is above its head is out of their sight. The button stays below
+        // the finger that holds it, whatever happens to the text meanwhile.
+        if (_character is not { IsTalkButtonHeld: true }) _plateHeight = plate.Size.Y * metresPerUnit;
+        var highest = eyes.Position.Y + above - _plateHeight * scale;
+        var isLowered = Transform.Position.Y > highest;
+        if (isLowered) Transform.Position = Transform.Position with { Y = highest };
+        sheet.Find<Canvas>()?.Nearer = isLowered ? BeforeForehead : 0;
     }
 
     private void Show(TalkingCharacter character, Talk talk)

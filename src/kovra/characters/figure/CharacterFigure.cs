@@ -8,9 +8,6 @@ public sealed class CharacterFigure : Behaviour
 {
     private const float NoticeMetres = 7, DegreesPerSecond = 90;
 
-    /// <summary>Opens and closes the character's test panel.</summary>
-    [ClosedToScripts] public Key testPanelKey = Key.F8;
-
     private TalkingCharacter? _character;
 
     protected override void OnStarted()
@@ -27,7 +24,6 @@ public sealed class CharacterFigure : Behaviour
 
     protected override void Tick()
     {
-        if (_character != null && Input.WentDown(testPanelKey)) _character.drawOnGui = !_character.drawOnGui;
         if (Camera.Main is not { } eyes) return;
         var way = (eyes.Transform.Position - Transform.Position).Level();
         if (way.Length() is > 0.3f and < NoticeMetres)

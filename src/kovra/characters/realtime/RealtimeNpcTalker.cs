@@ -6,7 +6,7 @@ namespace Kovra.Npc.Realtime;
 
 /// <summary>A character on a realtime speech service: the user's voice goes up as it is spoken, and the answer plays as it comes.</summary>
 [OnlyOne, Requires(typeof(SoundSource)), OpenToPacks]
-public sealed partial class RealtimeNpcTalker : TalkingCharacter, IDebugPanel
+public sealed partial class RealtimeNpcTalker : TalkingCharacter
 {
     /// <summary>With more than 50 ms queued, it counts as speaking.</summary>
     private const int SpeakingSamples = 1200;
@@ -117,10 +117,7 @@ public sealed partial class RealtimeNpcTalker : TalkingCharacter, IDebugPanel
         if (reconnectIfConnected && IsConnected) _ = ConnectAsync();
     }
 
-    public void ShowDebugPanel(DebugPanel panel)
-    {
-        if (drawOnGui) RealtimePanel.Show(this, panel);
-    }
+    private protected override void ShowTestPanel(DebugPanel panel) => RealtimePanel.Show(this, panel);
 
     internal void ToggleConnection() => _ = IsConnected ? DisconnectAsync() : ConnectAsync();
 
@@ -148,6 +145,7 @@ public sealed partial class RealtimeNpcTalker : TalkingCharacter, IDebugPanel
 
     protected override void Tick()
     {
+        base.Tick();
         _session?.PumpMainThread();
         _playback.ApplySpatialAndReverb();
         var isHeld = IsTalkHeld;

@@ -6,8 +6,7 @@ namespace Kovra.Npc.Realtime;
 /// <summary>The test panel of a <see cref="RealtimeNpcTalker"/>.</summary>
 internal static class RealtimePanel
 {
-    /// <summary>Room for all rows, with transcripts of two lines each.</summary>
-    private const float Height = 620;
+    private const float Height = 430;
 
     private static readonly string[] Voices = Enum.GetNames<RealtimeVoice>();
 
@@ -19,9 +18,13 @@ internal static class RealtimePanel
         using var area = panel.Area(20, 36, 504, Height - 30);
         ShowState(npc, panel);
         ShowButtons(npc, panel);
-        panel.Label("Voice", 45);
-        var chosen = (RealtimeVoice)panel.Grid((int)npc.voice, Voices, 5);
-        if (chosen != npc.voice) npc.SetVoice(chosen, npc.IsConnected);
+        panel.IsDense = true;
+        using (panel.Row(38))
+        {
+            panel.Label("Voice", 45);
+            var chosen = (RealtimeVoice)panel.Grid((int)npc.voice, Voices, 5);
+            if (chosen != npc.voice) npc.SetVoice(chosen, npc.IsConnected);
+        }
 
         npc.voicePitch = panel.GuiSlider("Pitch", npc.voicePitch, 0.6f, 1.5f, "F2");
         npc.voiceSoftness = panel.GuiSlider("Soft", npc.voiceSoftness, 0, 1, "F2");
@@ -40,6 +43,7 @@ internal static class RealtimePanel
 
     private static void ShowState(RealtimeNpcTalker npc, DebugPanel panel)
     {
+        panel.IsDense = true;
         panel.Label($"Status: {npc.Status}");
         panel.Label($"Agent: {npc.agentName}");
         if (!npc.HasValidApiKey()) panel.Label($"⚠ Paste OpenAI {ServiceAccess.KeyPrefix}... key in Inspector first (not GapGPT)");
@@ -52,22 +56,18 @@ internal static class RealtimePanel
     private static void ShowButtons(RealtimeNpcTalker npc, DebugPanel panel)
     {
         var isReady = npc.Session is { IsSessionReady: true };
-        using (panel.Row())
-        {
-            if (panel.Button(npc.IsConnected ? "Disconnect" : "Connect", 120)) npc.ToggleConnection();
-            panel.Enabled = npc.usePushToTalk ? isReady : npc.IsConnected;
-            var text = !isReady ? "Wait for Ready…" : npc.IsPushToTalkHeld ? "Talking… (hold)" : "Hold to talk";
-            npc.GuiHoldTalk = npc.usePushToTalk && panel.HoldButton(text, 140, 28) && isReady;
-            if (!npc.usePushToTalk) panel.Label("Always-on mic", 140);
-            panel.Enabled = isReady;
-            if (panel.Button("Say hello", 100)) npc.Greet("Hello! Please greet me briefly.");
-            panel.Enabled = true;
-        }
-        using (panel.Row())
-        {
-            panel.Label(npc.enableConversationMemory ? $"Mem: {npc.Memory.TurnCount}/{npc.maxMemoryTurns}" : "Mem: off", 90);
-            if (panel.Button("Clear mem", 100)) npc.Memory.ClearMemoryTurns();
-        }
+        panel.IsDense = false;
+        using var row = panel.Row();
+        if (panel.Button(npc.IsConnected ? "Disconnect" : "Connect", 98)) npc.ToggleConnection();
+        panel.Enabled = npc.usePushToTalk ? isReady : npc.IsConnected;
+        var text = !isReady ? "Wait for Ready…" : npc.IsPushToTalkHeld ? "Talking… (hold)" : "Hold to talk";
+        npc.GuiHoldTalk = npc.usePushToTalk && panel.HoldButton(text, 136) && isReady;
+        if (!npc.usePushToTalk) panel.Label("Always-on mic", 136);
+        panel.Enabled = isReady;
+        if (panel.Button("Say hello", 86)) npc.Greet("Hello! Please greet me briefly.");
+        panel.Enabled = true;
+        panel.Label(npc.enableConversationMemory ? $"Mem: {npc.Memory.TurnCount}/{npc.maxMemoryTurns}" : "Mem: off", 76);
+        if (panel.Button("Clear mem", 92)) npc.Memory.ClearMemoryTurns();
     }
 
     private static float GuiSlider(this DebugPanel panel, string label, float value, float min, float max, string fmt)

@@ -44,7 +44,7 @@ public sealed class VoiceZoneDebugHud : Behaviour, IDebugPanel
 
     public void ShowDebugPanel(DebugPanel panel)
     {
-        if (!VoiceZoneDebug.Enabled || !showOnScreenHud) return;
+        if (!VoiceZoneDebug.Enabled || !showOnScreenHud || FirstPersonPlayer.HasOwnTabletOut) return;
         var lines = PanelLines().Take((int)((MostHeight - 2 * Margin) / LineHeight)).ToList();
         var height = lines.Count * LineHeight + 2 * Margin;
         panel.Box(Margin, Margin, Width, height);
