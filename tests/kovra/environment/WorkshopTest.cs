@@ -26,6 +26,29 @@ public sealed class WorkshopTest
         }
     }
 
+    [Fact]
+    public void Of_a_phones_list_and_the_help_that_lies_below_it_the_one_asked_for_last_is_shown()
+    {
+        using var room = Open();
+        var mina = room.Enter("Mina", DeviceKind.Phone);
+        var (list, help) = (mina.Find<GeneratorPlatformTaskListUI>(), mina.Find<PhoneHints>());
+        AssertShown(hints: true, tasks: false);
+        mina.Click(list.androidButton!);
+        AssertShown(hints: false, tasks: true);
+        mina.Click(mina.Find<Button>("Help_Button"));
+        AssertShown(hints: true, tasks: false);
+        mina.Click(mina.Find<Button>("Help_Button"));
+        mina.Click(list.androidButton!);
+        mina.Click(list.androidButton!);
+        AssertShown(hints: false, tasks: false);
+
+        void AssertShown(bool hints, bool tasks)
+        {
+            room.Seconds(0.3f);
+            Assert.Equal((hints, hints, tasks), (help.walkHint!.Active, help.lookHint!.Active, list.checklistPanel!.Active));
+        }
+    }
+
     /// <summary>A headset turns the knob and answers on its clipboard, and a phone on its screen.</summary>
     [Theory, InlineData(DeviceKind.Desktop), InlineData(DeviceKind.Phone), InlineData(DeviceKind.Headset)]
     public void Every_kind_of_device_can_start_the_generator(DeviceKind kind)

@@ -18,6 +18,7 @@ public sealed class GeneratorPlatformTaskListUI : Behaviour
     /// <summary>Left empty, it is found below the panel.</summary>
     public Transform? manualChecklistContentRoot;
 
+    private PhoneHints? _phoneHints;
     private Transform? _headsetChecklistPanel, _headsetManualChecklistContentRoot;
 
     /// <summary>Null in a room without a checklist.</summary>
@@ -52,6 +53,8 @@ public sealed class GeneratorPlatformTaskListUI : Behaviour
     {
         IsFlatChecklistVisible = true;
         checklistPanel?.ActiveSelf = true;
+        _phoneHints = Search.First<PhoneHints>();
+        _phoneHints?.AreCovered = true;
         Mirror?.SyncNow();
     }
 
@@ -59,6 +62,7 @@ public sealed class GeneratorPlatformTaskListUI : Behaviour
     {
         IsFlatChecklistVisible = false;
         checklistPanel?.ActiveSelf = false;
+        _phoneHints.OrNone()?.AreCovered = false;
     }
 
     public void RegisterHeadsetChecklist(Transform? panelRoot, Transform? manualRoot)
@@ -101,10 +105,10 @@ public sealed class GeneratorPlatformTaskListUI : Behaviour
         if (manualChecklistContentRoot != null) Mirror?.SetFlatManualContentRoot(manualChecklistContentRoot);
     }
 
-    /// <summary>A tablet that is taken out has the middle of the screen, and on a phone nearly all of it.</summary>
     protected override void LateTick()
     {
-        var isCovered = NetworkClient.LocalPlayer?.Find<FirstPersonPlayer>() is { IsTabletVisible: true };
+        if (IsFlatChecklistVisible && _phoneHints.OrNone() is { AreCovered: false }) HideChecklist();
+        var isCovered = FirstPersonPlayer.HasOwnTabletOut;
         checklistPanel?.ActiveSelf = IsFlatChecklistVisible && !isCovered;
         if (SceneObject.World.Settings.Device == DeviceKind.Phone) androidButton?.SceneObject.ActiveSelf = !isCovered;
     }

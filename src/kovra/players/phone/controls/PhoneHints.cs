@@ -22,10 +22,14 @@ public sealed class PhoneHints : Behaviour
 
     private PreferenceStore Preferences => SceneObject.World.Data.Preferences;
 
+    /// <summary>By something that the user has opened. It has to give way when this becomes false: they have asked for the hints.</summary>
+    [NotInScenes] public bool AreCovered { get; set; }
+
     public void Toggle()
     {
-        _hasWalked = _hasLooked = !(_hasWalked && _hasLooked);
+        _hasWalked = _hasLooked = !AreCovered && !(_hasWalked && _hasLooked);
         _firstYaw = null;
+        AreCovered = false;
     }
 
     protected override void OnStarted() => _hasWalked = _hasLooked = _isLearnt = Preferences.Get(LearntKey, 0) == 1;
@@ -45,8 +49,9 @@ public sealed class PhoneHints : Behaviour
             Preferences.Set(LearntKey, 1);
             Preferences.Save();
         }
-        walkHint?.ActiveSelf = !_hasWalked && player is { IsTabletVisible: false, networkSit: null };
-        lookHint?.ActiveSelf = !_hasLooked && player is { IsTabletVisible: false };
+        var hasRoom = player is { IsTabletVisible: false } && !AreCovered;
+        walkHint?.ActiveSelf = !_hasWalked && hasRoom && player!.networkSit == null;
+        lookHint?.ActiveSelf = !_hasLooked && hasRoom;
         toolsHint?.ActiveSelf = lookHint is { ActiveSelf: true } && RoomPermissionHelper.LocalUserCanUseLaser();
     }
 }
