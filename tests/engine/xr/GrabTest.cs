@@ -73,6 +73,17 @@ public sealed class GrabTest : IDisposable
         Near(new Vector3(0, 1, 0.75f), _plank.Transform.Position, within: 0.05f);
     }
 
+    [Fact]
+    public void A_thing_whose_middle_is_out_of_the_rays_reach_can_be_pushed_away_all_the_same()
+    {
+        var hall = Box(new Vector3(0, 1, 20), new Vector3(30));
+        hall.SceneObject.Add<GrabInteractable>();
+        _plank.SceneObject.Destroy();
+        _user.Right.MoveTo(0, 1, 0).PointAt(hall.Transform.Position).Grip().Stick(0, 1);
+        _user.Test.Frames(10);
+        Near(new Vector3(0, 1, 20), hall.Transform.Position);
+    }
+
     [Theory]
     [InlineData(true, 3)]
     [InlineData(false, 0)]

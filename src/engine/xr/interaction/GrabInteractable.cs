@@ -112,7 +112,9 @@ public class GrabInteractable : Interactable
     {
         const float Noticeable = 0.01f;
         var (seconds, stick) = (SceneObject.World.Clock.Delta, ray.Hand!.Device.Stick.Y);
-        if (MathF.Abs(stick) > StickRests) wanted = Math.Clamp(wanted + stick * StickSpeed * seconds, nearest, ray.Length);
+        // The middle of a very large thing is farther away than the ray reaches.
+        var farthest = Math.Max(nearest, ray.Length);
+        if (MathF.Abs(stick) > StickRests) wanted = Math.Clamp(wanted + stick * StickSpeed * seconds, nearest, farthest);
         _reach = (nearest, wanted);
         var place = _hold.InGrasp.Position;
         var left = wanted - place.Length();
