@@ -100,13 +100,14 @@ public sealed class SpeakingTest : IDisposable
         var jonas = _room.EnterSpeaking("Jonas");
         Assert.True(new Ears(_room, mina).HearAnything());
         Assert.Equal(OwnVoiceState.NoMicrophone, mina.Own<VoiceIndicator>().State);
+        Assert.Equal(Red, Mark(mina, jonas).Color);
 
         mina.Click(mina.Own<VoiceIndicator>().button!);
         Assert.Equal(1, _room.CountLogged(told));
 
         mina.Do(() => Microphones.Simulate("Headset=300"));
         mina.Click(mina.Own<VoiceIndicator>().button!);
-        _room.Until(() => jonas.VoiceOf(mina).IsSpeaking, mostSeconds: 0.3f);
+        _room.Until(() => Mark(mina, jonas).Color == Green, mostSeconds: 0.3f);
     }
 
     [Theory]
