@@ -67,6 +67,13 @@ public sealed class RayPointersTest : IDisposable
     }
 
     [Fact]
+    public void The_stick_teleports_also_with_the_ray_on_words_that_it_cannot_scroll()
+    {
+        Assert.True(_user.Right.MoveTo(0, 1.3f, 0).PointAt(_button.Transform.Position).Ray.IsOverInterface);
+        Assert.True(_user.Right.Stick(0, 1).Arc.IsAiming);
+    }
+
+    [Fact]
     public void The_mouse_aims_the_simulated_hand_at_what_lies_under_it()
     {
         Input.State.FeedMouse(_button.Rect.ScreenPoint!.Value, Vector2.One);

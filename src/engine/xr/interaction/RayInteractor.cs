@@ -51,12 +51,13 @@ public class RayInteractor : Interactor
         var keys = HeadsetKeyboard.DistanceAlong(ray);
         InterfaceReach = keys + ScreenDepth ?? FindWall() + ScreenDepth ?? Length;
         var isFree = WorksInterface && Selected == null;
-        if (isFree && Canvas.NearestInWorld(SceneObject.World, default, ray, InterfaceReach, out var distance) != null)
+        if (isFree && Canvas.NearestInWorld(SceneObject.World, default, ray, InterfaceReach, out var distance) is { } widget)
         {
             // What hangs before the widget can still be taken.
             if (keys != null || distance <= Hit?.Distance + ScreenDepth) Target = null;
             (Hit, _path[^1]) = (null, ray.At(distance));
-            Hand!.PointsAtInterface = IsOverInterface = true;
+            IsOverInterface = true;
+            Hand!.IsScrolling = widget.SceneObject.FindInParents<IScrollable>() != null;
         }
         return Target;
     }
@@ -77,7 +78,7 @@ public class RayInteractor : Interactor
 
     private protected void ForgetPath()
     {
-        if (IsOverInterface) Hand!.PointsAtInterface = IsOverInterface = false;
+        if (IsOverInterface) Hand!.IsScrolling = IsOverInterface = false;
         (Hit, Target) = (null, null);
         _path.Clear();
     }

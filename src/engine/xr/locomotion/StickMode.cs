@@ -16,5 +16,5 @@ public sealed class StickMode : Behaviour
     internal Vector2 ForTurningAndAiming => SmoothMotion ? default : Stick;
 
     private Vector2 Stick =>
-        IsActive && Find<HandController>() is { IsTracked: true, PointsAtInterface: false } hand ? hand.Device.Stick : default;
+        IsActive && Find<HandController>() is { IsTracked: true, IsScrolling: false } hand ? hand.Device.Stick : default;
 }

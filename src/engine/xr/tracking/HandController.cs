@@ -13,8 +13,8 @@ public sealed class HandController : Behaviour
     /// <summary>The interactor that has the hand to itself, because it touches or holds something or aims a teleport.</summary>
     internal Interactor? BusyWith { get; set; }
 
-    /// <summary>Its ray rests on a widget, so its stick scrolls and moves nobody.</summary>
-    internal bool PointsAtInterface { get; set; }
+    /// <summary>Its ray rests on something that the stick scrolls, so the stick moves nobody.</summary>
+    internal bool IsScrolling { get; set; }
 
     protected override void OnEnabled() => TrackedPoseDriver.Follow(Device, Transform);
     protected override void Tick() => TrackedPoseDriver.Follow(Device, Transform);
