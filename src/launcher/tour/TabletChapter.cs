@@ -37,7 +37,7 @@ internal static partial class TabletChapter
         tour.Show(mina, "room", "Picture and note in the room");
     }
 
-    /// <summary>Its name ends in the time at which it was taken. The upload takes a moment.</summary>
+    /// <summary>Its name begins with the time at which it was taken. The upload takes a moment.</summary>
     private static string FindPhoto(Visitor visitor)
     {
         for (var tries = 0; tries < 60; tries++, visitor.Wait(0.5))
@@ -48,7 +48,7 @@ internal static partial class TabletChapter
         throw new LaunchException("The photo is not among the files.");
     }
 
-    [GeneratedRegex("File_Screenshot [^\"]+")]
+    [GeneratedRegex("File_[^\"]+ Screenshot")]
     private static partial Regex Photo();
 
     private static void Open(Visitor visitor, string app)

@@ -34,6 +34,7 @@ public sealed class TabletCameraTest : IDisposable
         Assert.Same(cameras[2], Drawing());
         var (eye, face) = (cameras[2].Transform, _mina.Position + 1.6f * Vector3.UnitY);
         Assert.True(Vector3.Dot(eye.Forward, Vector3.Normalize(face - eye.Position)) > 0.99f, "It should look at whoever set it up.");
+        Assert.False(Sees(cameras[2], _mina.Tablet.SceneObject), "The tablet hangs before the face on a desktop.");
         _mina.Press("Button_Home");
         Assert.Null(Drawing());
         _mina.Press("App_Camera");
@@ -98,6 +99,8 @@ public sealed class TabletCameraTest : IDisposable
         Assert.False(shutter.isProcessing);
         Assert.Equal(Color.White, Page.cameraDisplay!.Color);
     }
+
+    private static bool Sees(Camera camera, SceneObject thing) => (camera.LayerMask >> thing.Layer & 1) != 0;
 
     private static List<PlacedCamera> CamerasOf(RoomPeer peer) => peer.All<PlacedCamera>();
 

@@ -84,6 +84,8 @@ public sealed class TabletCameraPage : Behaviour
         var row = Rows.Add<CameraListItemUI>(cameraRowTemplate!, cameraListContainer!, $"Camera_{number}", nameof(TabletCameraPage))!;
         var entry = new SpawnedCameraData(thing, thing.SceneObject.FindInChildren<Camera>(alsoInactive: true), row);
         entry.cameraComponent?.Display = UnseenDisplay;
+        // On a desktop the tablet hangs before the eyes, and would hide the face of whoever takes the picture.
+        entry.cameraComponent?.LayerMask &= ~(1 << Layers.UI);
         row.selectButton?.Text = Texts.Of("{0}", number);
         row.Setup(() => SelectDynamicCamera(entry), () => DeleteCamera(entry));
         activeCameras.Add(entry);

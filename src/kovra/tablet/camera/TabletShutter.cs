@@ -36,8 +36,8 @@ public sealed class TabletShutter : Behaviour
         isProcessing = _isUploading = true;
         var jpeg = await Task.Run(() => PictureFile.ToJpeg(picture, JpegQuality));
         picture.Destroy();
-        // With the time, or nobody could tell one from the next.
-        var name = string.Create(CultureInfo.InvariantCulture, $"{screenshotName} {DateTime.Now:yyyy-MM-dd HH.mm.ss}");
+        // The time tells one from the next. It comes first, because lists cut the end of a long name.
+        var name = string.Create(CultureInfo.InvariantCulture, $"{DateTime.Now:yyyy-MM-dd HH.mm.ss} {screenshotName}");
         KovraApiManager.Instance.UploadFile(name, jpeg, "screenshot.jpg", "image/jpeg", OnUploaded);
     }
 
