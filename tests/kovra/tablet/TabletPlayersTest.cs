@@ -164,6 +164,16 @@ public sealed class TabletPlayersTest : IDisposable
         Assert.Equal(8, Room.Server.Video().serverVideoDuration, 0.1);
     }
 
+    [Fact]
+    public void A_video_that_has_run_out_begins_anew_for_the_room()
+    {
+        var player = _place.OpenVideo(_mina);
+        Room.Until(() => !player.IsPlaying);
+        _mina.Press("Cast");
+        Room.Until(() => Room.Server.Video().isPlaying, mostSeconds: 1);
+        Assert.InRange(Room.Server.Do(Room.Server.Video().GetCurrentPlaybackTime), 0, 1);
+    }
+
     [Theory]
     [InlineData(false)]
     [InlineData(true)]

@@ -156,6 +156,8 @@ public sealed class TabletVideoPlayerUI : VideoPanel
             return;
         }
         foreach (var pdf in RoomTvCastHelper.GetPdfControllersForLocalPlayer()) pdf.OrNone()?.CmdStop();
+        // The room would see nothing but the last picture of a film that has run out here.
+        if (Player.Length > 0 && Player.Time >= Player.Length) Player.Play();
         spawner.SpawnVideo(_currentUrl, _currentTitle, null, Player.Length);
         _networkControllers.AddRange(RoomTvCastHelper.GetVideoControllersForLocalPlayer());
         _castWatch.Begin(_currentUrl!);
