@@ -116,6 +116,23 @@ public sealed class TabletAppsTest
     }
 
     [Fact]
+    public void A_note_that_the_dot_is_on_is_not_covered_by_the_words_for_a_click()
+    {
+        using var place = new TabletRoom();
+        var mina = place.Enter();
+        WriteNote(mina, "Lunch at noon?");
+        place.Room.Seconds(0.5f);
+        mina.TakeOutTablet();
+        place.Room.Seconds(0.5f);
+
+        var words = mina.Own<DesktopAim>().clickPrompt!;
+        Assert.Equal("Click to pick up", words.Text);
+        var paper = mina.Find<NetworkNote>().background!.Rect;
+        var lowerEdge = paper.ToWorldPoint(new Vector3(paper.Rect.Center - paper.Rect.Size / 2, 0));
+        Assert.True(words.Rect.ScreenPoint!.Value.Y < mina.Do(() => Camera.Main!.ToScreen(lowerEdge)).Y);
+    }
+
+    [Fact]
     public void Notes_hang_side_by_side_on_this_side_of_a_wall_and_keep_their_colour()
     {
         using var place = new TabletRoom(scene: () =>
