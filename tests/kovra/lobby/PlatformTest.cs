@@ -33,7 +33,7 @@ public sealed class PlatformTest : IDisposable
         Assert.Equal(isHeadset ? "Head" : "Camera", Assert.Single(Search.All<Camera>(alsoInactive: true)).Name);
         Assert.IsType(isHeadset ? typeof(RayPointers) : typeof(ScreenPointers), Assert.Single(Search.All<PointerModule>()));
         Assert.Equal(!isHeadset, lobby["Canvas/Wallpaper"].Active);
-        Assert.Equal(!isHeadset, lobby["Login/Offer"].ActiveSelf);
+        Assert.Equal((!isHeadset, isHeadset), (lobby["Login/Offer"].ActiveSelf, lobby.Shows("Login/OfferElsewhere")));
         Assert.Equal(isHeadset, Search.First<HeadsetKeyboard>(alsoInactive: true) != null);
         Assert.Equal(device == DeviceKind.Phone, Search.First<MobileInputFieldOverlayTrigger>(alsoInactive: true) != null);
         Assert.Equal(isHeadset ? 0.75f : 1, Headset.Current.EyeTextureScale);
