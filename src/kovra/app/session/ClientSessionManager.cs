@@ -61,6 +61,13 @@ public static partial class ClientSessionManager
         set => Saves.Save("ScenePort", value);
     }
 
+    /// <summary>Of the last meeting that was found, for whoever falls out of it and wants to return.</summary>
+    public static string LastMeetingCode
+    {
+        get => Saves.Load("LastMeetingCode", "");
+        set => Saves.Save("LastMeetingCode", value);
+    }
+
     // ---- the chosen avatar ----
 
     /// <summary>Its number in the backend's catalogue; -1 while none is chosen.</summary>

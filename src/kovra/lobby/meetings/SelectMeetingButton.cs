@@ -6,6 +6,9 @@ public sealed class SelectMeetingButton : Behaviour
 {
     public Label? meetingNameText;
     public Label? meetingDateText;
+
+    /// <summary>For a host whom a guest asks for it.</summary>
+    public Label? meetingCodeText;
     public Button? selectButton;
     public SceneObject? loadingIndicator;
 
@@ -21,6 +24,7 @@ public sealed class SelectMeetingButton : Behaviour
         _meetingData = meeting;
         meetingNameText?.Text = meeting?.name ?? "";
         meetingDateText?.Text = meeting?.date_time ?? "";
+        meetingCodeText?.Text = Texts.Of("Code: {0}", meeting?.code);
         selectButton?.Interactable = meeting is { IsUiActive: true };
     }
 

@@ -15,14 +15,11 @@ public sealed partial class UiManager
     /// <summary>Asks whether the user still waits for a meeting. Who went elsewhere may try another code.</summary>
     private Func<bool>? _isJoiningMeeting;
 
-    /// <summary>Outlives the lobby, for whoever comes back from the meeting and wants to return to it.</summary>
-    private static ref string LastMeetingCode => ref World.Current.Service<LastMeeting>().Code;
-
     public void OnDashboardToMeetingListClicked() => OpenMeetingCodePanel();
 
     public void OpenMeetingCodePanel()
     {
-        meetingCodeInput?.Offer(LastMeetingCode);
+        meetingCodeInput?.Offer(ClientSessionManager.LastMeetingCode);
         joinMeetingStatusText?.ShowStatus("");
         NavigationManager.Instance?.NavigateTo(meetingCodePanelName, true);
     }
@@ -68,7 +65,7 @@ public sealed partial class UiManager
             if (!isStillHere()) return;
             if (meeting != null)
             {
-                LastMeetingCode = code;
+                ClientSessionManager.LastMeetingCode = code;
                 await JoinMeetingAsync(meeting);
             }
             else if (trouble != null) Notice.Show(trouble);
@@ -123,10 +120,5 @@ public sealed partial class UiManager
         if (AssetBundleThumbnailLoader.GetImageUrl(room) is not { } url) return;
         if (await SpriteCache.Instance.GetOrDownloadSprite(url, ThumbnailKeys.Of(room)) is { } picture)
             contentLoading.OrNone()?.Picture = picture;
-    }
-
-    private sealed class LastMeeting
-    {
-        public string Code = "";
     }
 }

@@ -9,7 +9,7 @@ public sealed partial class UiManager
         ResetAuthInputFields();
         ClearSmsVerificationInput();
         meetingCodeInput?.Clear();
-        LastMeetingCode = "";
+        ClientSessionManager.LastMeetingCode = "";
         ClearRoomList();
         foreach (var form in Search.All<TemplatePickerForm>(alsoInactive: true)) form.ClearForm();
         ClientSessionManager.ClearSelectedAvatar();

@@ -33,6 +33,7 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
         Assert.Equal(("MeetingCode_Panel", code), (host.Panel, boxes.Code));
         host.Click("NavBar/Back_Button");
         Assert.Equal("JoinMeeting_Panel", host.Panel);
+        host.Until(() => host["JoinMeeting_Panel/Mine"].FindAllInChildren<Label>().Exists(label => label.Text == $"Code: {code}"));
 
         var guest = SignIn(Jonas);
         Join(guest, code);
@@ -76,6 +77,34 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
         lobby.Type("۰");
         lobby.Keys(Key.Return);
         lobby.Until(() => Search.ByName("Tree") != null);
+    }
+
+    [Fact]
+    public void A_guest_whose_program_has_ended_needs_no_code_to_return_and_leaves_none_to_the_next_user()
+    {
+        var folder = Directory.CreateTempSubdirectory("kovra-guest-");
+        using (var meeting = Open())
+        {
+            meeting.SignIn(Jonas);
+            Join(meeting, "246810");
+            meeting.Until(() => Search.ByName("Tree") != null);
+        }
+        using (var lobby = Open())
+        {
+            lobby.Until(() => lobby.Panel == "Dashboard_Panel");
+            lobby.Click("Meetings_Button");
+            Assert.Equal("246810", lobby.Screens.meetingCodeInput!.Code);
+
+            lobby.Click("NavBar/Back_Button");
+            lobby.Click("LogOut");
+            lobby.SignIn(Sara);
+            lobby.Click("Meetings_Button");
+            Assert.Equal("", lobby.Screens.meetingCodeInput!.Code);
+        }
+        folder.Delete(recursive: true);
+
+        TestLobby Open() => new(Services.Backend, settings: usual =>
+            usual with { Content = Services.Rooms.Service.Address, DataFolder = folder.FullName });
     }
 
     [Theory]
