@@ -101,6 +101,7 @@ public static class Desk
         if (Directory.Exists(data)) Directory.Delete(data, recursive: true);
         var settings = File.ReadLines(AddressFile).Select(line => line.Split('=', 2)).ToDictionary(pair => pair[0], pair => pair[1]);
         settings["KOVRA_DATA_FOLDER"] = data;
+        if (IsSet("KOVRA_PILOT")) return OpenForPilot(WithDevice(settings, device)); // Whoever steers it signs in as well.
         using var visitor = new Visitor(person, Folder, WithDevice(settings, device));
         visitor.SignIn();
         Say($"{person.Name} is signed in. Enter the same space in both windows to meet.");
