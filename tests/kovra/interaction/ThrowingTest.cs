@@ -199,6 +199,27 @@ public class ThrowingTest
         Assert.Equal(Vector3.One, room.Server.Box().LocalScale);
     }
 
+    [Fact]
+    public void Who_tells_of_throws_a_thousand_times_a_second_costs_the_others_little()
+    {
+        using var room = new TestRoom(scene: () => AddBall(RemovalMode.Nothing));
+        var eve = Thrower(room);
+        var jonas = room.Enter("Jonas");
+        eve.Take();
+        var before = jonas.Link.FromServer.Bytes;
+        for (var frame = 0; frame < 120; frame++)
+        {
+            var ball = eve.Person.Find<NetworkThrowableObject>();
+            for (var i = 0; i < 10; i++)
+            {
+                ball.CmdThrown(Fast, default);
+                ball.CmdDropped();
+            }
+            room.Frames();
+        }
+        Assert.InRange(jonas.Link.FromServer.Bytes - before, 0, 40_000);
+    }
+
     internal static NetworkThrowableObject AddBall(RemovalMode mode)
     {
         var ball = Things.AddBox().Add<NetworkThrowableObject>();

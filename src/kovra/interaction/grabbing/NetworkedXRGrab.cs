@@ -69,7 +69,10 @@ public sealed partial class NetworkedXRGrab : NetworkComponent, IGripListener
 
     private void RunCmdReleaseAuthority() => NetworkObject!.TakeBack();
 
-    private void RunCmdTriggerAnimation(int triggerHash) => RpcTriggerAnimation(triggerHash);
+    private void RunCmdTriggerAnimation(int triggerHash)
+    {
+        if (HandGrip.MayTell(this)) RpcTriggerAnimation(triggerHash);
+    }
 
     private void RunRpcTriggerAnimation(int triggerHash) => animator?.SetTrigger(triggerHash);
 }

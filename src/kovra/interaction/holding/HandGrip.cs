@@ -58,7 +58,10 @@ public sealed partial class HandGrip : NetworkComponent
     /// </summary>
     public static bool MayGrab(NetworkComponent thing) => thing.Sender?.Player != null
         && RoomPermissionHelper.ServerConnectionCanGrabItems(thing.Sender) && thing.Find<SharedBody>() is not { IsLocked: true }
-        && World.Current.Service<Requests>().OfGuests.TryTake(thing.Sender);
+        && MayTell(thing);
+
+    /// <summary>The server's test of what a holder does with a thing. The server itself may always.</summary>
+    public static bool MayTell(NetworkComponent thing) => World.Current.Service<Requests>().OfGuests.TryTake(thing.Sender);
 
     /// <summary>The same for what changes a thing without taking it: not while somebody else holds it.</summary>
     public static bool MayHandle(NetworkComponent thing) => MayGrab(thing) && (thing.Owner ?? thing.Sender) == thing.Sender;

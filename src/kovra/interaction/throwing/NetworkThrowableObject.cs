@@ -183,6 +183,7 @@ public sealed partial class NetworkThrowableObject : NetworkComponent, IGripList
 
     private void RunCmdGrabbed()
     {
+        if (!HandGrip.MayTell(this)) return;
         StopRoutine(postThrowRoutine);
         syncedKinematic = false;
         Body.PickUp();
@@ -191,7 +192,8 @@ public sealed partial class NetworkThrowableObject : NetworkComponent, IGripList
 
     private void RunCmdThrown(Vector3 velocity, Vector3 angularVelocity)
     {
-        if (Sender != Owner || !(velocity.Length() <= FastestThrow && angularVelocity.Length() <= FastestSpin)) return;
+        if (Sender != Owner || !HandGrip.MayTell(this)) return;
+        if (!(velocity.Length() <= FastestThrow && angularVelocity.Length() <= FastestSpin)) return;
         syncedKinematic = false;
         Body.Launch(velocity, angularVelocity);
         RpcThrown(velocity, angularVelocity);
@@ -201,6 +203,7 @@ public sealed partial class NetworkThrowableObject : NetworkComponent, IGripList
 
     private void RunCmdDropped()
     {
+        if (!HandGrip.MayTell(this)) return;
         ServerFreeze();
         RpcDropped();
     }
