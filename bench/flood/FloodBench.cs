@@ -7,13 +7,14 @@ namespace Kovra.Bench;
 
 /// <summary>
 /// What honest guests feel of a flood: the real room server, a <see cref="Flooder"/> in another process, and in this one six
-/// guests on links of 8 Mbit/s. An answer is the time from a command to the value that it set, back at its sender.
+/// guests on links of 8 Mbit/s and one on 500 kbit/s. An answer is the time from a command to the value that it set, back at its
+/// sender.
 /// </summary>
 internal static class FloodBench
 {
     private const int Guests = 6;
     private const int FramesPerSecond = 60;
-    private const double BytesPerSecond = 1_000_000;
+    private const double BytesPerSecond = 1_000_000, FewBytesPerSecond = 500_000 / 8;
 
     // Many connections harm slowly: the guests first fall behind.
     private static readonly TimeSpan Length = TimeSpan.FromSeconds(8), LengthOfMany = TimeSpan.FromSeconds(25);
@@ -24,7 +25,8 @@ internal static class FloodBench
         var folder = Directory.CreateTempSubdirectory("kovra-bench-");
         using (var servers = new Servers(folder.FullName, throwaway: true))
         {
-            Console.WriteLine($"{"flood",-30}  answer p50     p99   worst  stayed in  newcomer  server CPU  grew by  log grew by  closed");
+            Console.WriteLine($"{"flood",-30}  answer p50     p99   worst  stayed in  on 500 kbit/s"
+                + "  newcomer  server CPU  grew by  log grew by  closed");
             var number = 0;
             foreach (var kind in Flooder.Kinds.Keys.Where(kind => kind.Contains(word)))
                 Measure(kind, servers.Addresses, Path.Combine(folder.FullName, $"{number++}"));
@@ -51,7 +53,8 @@ internal static class FloodBench
         using var server = Start("room", Programs.RoomServer, $"{port}", "20");
         server.Ask("""{"do": "wait", "seconds": 0.05}""");
         var guests = new List<Guest>();
-        for (var i = 0; i < Guests; i++) Enter();
+        for (var i = 0; i < Guests; i++) Enter(BytesPerSecond);
+        var narrow = Enter(FewBytesPerSecond);
         StepFor(TimeSpan.FromSeconds(2)); // Until the last of the code is compiled.
 
         var memory = server.Memory;
@@ -64,19 +67,22 @@ internal static class FloodBench
         var length = Flooder.SignIns.ContainsKey(kind) ? LengthOfMany : Length;
         StepFor(length);
 
-        var answers = guests.SelectMany(static guest => guest.Answers).Order().ToList();
+        var answers = guests[..Guests].SelectMany(static guest => guest.Answers).Order().ToList();
         var median = answers[answers.Count / 2];
         var p99 = answers[answers.Count * 99 / 100];
         var cores = (server.ProcessorTime - processor) / length;
         var grown = (server.Memory - memory) / 1e6;
         var logged = (new FileInfo(server.LogFile).Length - logSize) / 1e3;
-        var stayed = guests.Count(static guest => guest.Losses == 0);
-        var newcomer = Enter().Losses == 0 ? "at once" : "failed";
+        var stayed = guests[..Guests].Count(static guest => guest.Losses == 0);
+        var hasAnswers = narrow is { Losses: 0, Answers.Count: > 0 };
+        var onNarrow = hasAnswers ? $"{narrow.Answers.Order().ElementAt(narrow.Answers.Count / 2):F0} ms" : "lost";
+        var newcomer = Enter(BytesPerSecond).Losses == 0 ? "at once" : "failed";
         Console.WriteLine($"{kind,-30}  {median,7:F0} ms {p99,4:F0} ms {answers[^1],4:F0} ms"
-            + $"  {$"{stayed} of {Guests}",9}  {newcomer,8}  {cores,10:F2}  {grown,4:F0} MB  {logged,8:F0} KB  {flooder.Ask(""),6}");
+            + $"  {$"{stayed} of {Guests}",9}  {onNarrow,13}  {newcomer,8}"
+            + $"  {cores,10:F2}  {grown,4:F0} MB  {logged,8:F0} KB  {flooder.Ask(""),6}");
         foreach (var guest in guests) guest.Dispose();
 
-        Guest Enter()
+        Guest Enter(double bytesPerSecond)
         {
             var settings = new LaunchSettings
             {
@@ -85,7 +91,7 @@ internal static class FloodBench
                 DataFolder = Path.Combine(folder, $"guest-{guests.Count}"),
                 Backend = addresses["KOVRA_BACKEND"],
             };
-            var guest = new Guest(new World(settings), port);
+            var guest = new Guest(new World(settings), port, bytesPerSecond);
             guests.Add(guest);
             EachFrame(() => !guest.Entry.IsCompleted, Step);
             return guest;
@@ -110,14 +116,14 @@ internal static class FloodBench
         private readonly Stopwatch _asked = new();
         private bool _isMuted;
 
-        public Guest(World world, ushort port)
+        public Guest(World world, ushort port, double bytesPerSecond)
         {
             _world = world;
             Entry = Bots.EnterAsNewcomer(world, DemoPerson.Jonas.Avatar, port);
             var manager = MultiPlatformNetworkManager.singleton!;
             manager.OnClientDisconnectAction += () => Losses++;
-            manager.NewClientTransport = static () => new ClientTransport(
-                static (address, own) => new NarrowPort(new UdpPort(address, own), BytesPerSecond), TimeProvider.System);
+            manager.NewClientTransport = () => new ClientTransport(
+                (address, own) => new NarrowPort(new UdpPort(address, own), bytesPerSecond), TimeProvider.System);
         }
 
         public Task Entry { get; }

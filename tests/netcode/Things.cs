@@ -33,6 +33,16 @@ public partial class Guest : NetworkComponent
     [Command(Channel = Channel.Unreliable)] public partial void CmdSetSpeed(float value);
     private void RunCmdSetSpeed(float value) => speed = value;
 
+    /// <summary>As a changed client can, as often as it likes in a frame.</summary>
+    public void JumpTo(Vector3 place)
+    {
+        var client = ClientSession.Of(SceneObject.World);
+        using var writer = MessageWriter.Rent();
+        var pose = new Pose(place, Quaternion.Identity, Vector3.One);
+        new ExactPose(Find<NetworkTransform>()!.PoseId, client.Clock.Now, IsJump: true, pose).Write(writer, client.Clock);
+        client.Send(writer.Written, Channel.Reliable);
+    }
+
     [ClientCall] public partial void RpcWave(int times);
     private void RunRpcWave(int times) => Told.Add($"wave {times}");
 

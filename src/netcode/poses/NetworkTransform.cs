@@ -63,7 +63,7 @@ public sealed class NetworkTransform : NetworkComponent
     /// <summary>Seconds between two poses that the source sends; 0 sends with every tick.</summary>
     public float SyncInterval { get; set => field = Math.Max(0, value); } = 0.05f;
 
-    /// <summary>With the reliable channel no pose is left out, and a lost one holds up all that follow.</summary>
+    /// <summary>With the reliable channel no pose is left out for whoever keeps up, and a lost one holds up all that follow.</summary>
     public Channel Channel { get; set; } = Channel.Unreliable;
 
     /// <summary>Copies move in the physics steps, not in the frames: for platforms that carry others.</summary>

@@ -76,11 +76,11 @@ internal sealed class ServerPoses(ServerSession session, World world) : PoseTabl
     }
 
     /// <summary>Several threads do this for different clients.</summary>
-    public void Send(NetworkConnection connection, UpdateWriter writer)
+    public void Send(NetworkConnection connection, Viewpoint view, UpdateWriter writer)
     {
         var packet = writer.Poses;
         packet.Begin(_collectedAt);
-        foreach (var index in writer.Find(_due, connection))
+        foreach (var index in writer.Find(_due, view))
         {
             ref readonly var entry = ref _entries[index];
             if (entry.Mover == connection || !entry.Observers.Contains(connection)) continue;

@@ -17,6 +17,7 @@ public sealed class NetworkConnection
         Place = place;
         Guest = new NetworkGuest(ToString());
         Inbox = new Inbox(this, session.Clock);
+        LateNews = new LateNews(session);
     }
 
     /// <summary>Never used again while the server runs.</summary>
@@ -70,12 +71,15 @@ public sealed class NetworkConnection
     /// <summary>Small and used again: the bit in every <see cref="Audience"/>.</summary>
     internal int Place { get; }
 
-    /// <summary>Of this tick.</summary>
-    internal Viewpoint View { get; set; }
+    internal TickTurns Turns { get; } = new();
+
+    /// <summary>Of this tick; null when the client gets nothing of it.</summary>
+    internal Viewpoint? View { get; set; }
 
     /// <summary>What this client may command and move, its player included.</summary>
     internal HashSet<NetworkObject> OwnedObjects { get; } = [];
     internal OwnMessages Messages { get; } = new();
+    internal LateNews LateNews { get; }
     internal Inbox Inbox { get; }
 
     /// <summary>Changes of the scene whose news is still on its way to the client.</summary>

@@ -17,6 +17,7 @@ internal sealed class Outbox(ServerSession session)
     private readonly MessageWriter _shared = new();
     private readonly List<Stretch> _stretches = [];
     private readonly MessageWriter _share = new();
+    private readonly MessageWriter _words = new();
 
     public void Send(NetworkConnection to, ReadOnlySpan<byte> message, Channel channel)
     {
@@ -60,16 +61,22 @@ internal sealed class Outbox(ServerSession session)
         packet.WriteRaw(message);
     }
 
-    /// <summary>For a connection that closes in the middle of a frame.</summary>
-    public void Flush(NetworkConnection connection)
+    /// <param name="isLast">For a connection that closes in the middle of a frame.</param>
+    public void Flush(NetworkConnection connection, bool isLast = false)
     {
-        var own = connection.Messages;
-        var isBehind = _stretches.Count > 0 && connection.Quality.SecondsBehind > MostSecondsBehind;
+        var (own, late) = (connection.Messages, connection.LateNews);
+        if (_stretches.Count == 0 && own.Count == 0 && late.IsEmpty) return;
+        var line = connection.Quality;
+        var isBehind = late.IsNeeded(line);
         _share.Clear();
+        _words.Clear();
         var (start, nextOwn) = (0, 0);
         foreach (var stretch in _stretches)
         {
-            if (connection != stretch.Except && stretch.To.Contains(connection) && !(stretch.IsSkippable && isBehind))
+            var isMeant = connection != stretch.Except && stretch.To.Contains(connection)
+                && !(stretch.IsSkippable && line.SecondsBehind > MostSecondsBehind);
+            if (isMeant && isBehind && stretch.IsSkippable) _words.WriteRaw(_shared.Written[start..stretch.End]);
+            else if (isMeant)
             {
                 while (nextOwn < own.Count && own[nextOwn].SharedBefore < stretch.End)
                 {
@@ -85,6 +92,14 @@ internal sealed class Outbox(ServerSession session)
         }
         while (nextOwn < own.Count) _share.WriteRaw(own.BytesOf(nextOwn++));
         own.Clear();
+        if (isBehind)
+        {
+            late.Add(_share.Written);
+            _share.Clear();
+            _share.WriteRaw(_words.Written);
+            if (isLast) late.TakeLast(_share);
+            else late.Take(_share, line);
+        }
         Send(connection, _share.Written);
     }
 

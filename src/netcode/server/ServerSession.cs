@@ -139,7 +139,7 @@ internal sealed class ServerSession : IDisposable
     public void Close(NetworkConnection connection, DisconnectReason reason)
     {
         if (!connection.IsOpen) return;
-        Outbox.Flush(connection);
+        Outbox.Flush(connection, isLast: true);
         connection.Transport.Disconnect(connection.Number, reason);
     }
 
@@ -182,6 +182,8 @@ internal sealed class ServerSession : IDisposable
     private void Receive()
     {
         using var quota = _strangersLog.Apply(Now);
+        for (var i = Connections.Count - 1; i >= 0; i--)
+            if (Connections[i].LateNews.IsHopeless) Close(Connections[i], DisconnectReason.TooSlow);
         ReadQueued();
         // A message can stop the server.
         for (var i = 0; i < _transports.Count; i++)
@@ -214,7 +216,7 @@ internal sealed class ServerSession : IDisposable
             Objects.SendChanges();
             Poses.Collect();
             Streams.Collect();
-            foreach (var connection in Connections) connection.View = Viewpoint.Of(connection.Player, Manager.NearDistance);
+            foreach (var connection in Connections) connection.View = connection.Turns.Next(connection, Manager.NearDistance, Now);
             _updates.Work(Connections.Count);
         }
         Outbox.Flush();
@@ -225,9 +227,9 @@ internal sealed class ServerSession : IDisposable
     // On several threads at once.
     private void SendUpdates(UpdateWriter writer, int client)
     {
-        if (Connections[client] is not { IsReady: true, IsLocal: false } connection) return;
-        Poses.Send(connection, writer);
-        Streams.Send(connection, writer);
+        if (Connections[client] is not { IsReady: true, IsLocal: false, View: { } view } connection) return;
+        Poses.Send(connection, view, writer);
+        Streams.Send(connection, view, writer);
     }
 
     private void Open(IServerTransport transport, int number)

@@ -8,5 +8,5 @@ internal sealed class UpdateWriter(SessionClock clock)
     public PosePacket Poses { get; } = new(clock);
     public MessageWriter Values { get; } = new();
 
-    public ReadOnlySpan<int> Find(DueUpdates updates, NetworkConnection connection) => updates.For(connection.View, ref _due);
+    public ReadOnlySpan<int> Find(DueUpdates updates, Viewpoint view) => updates.For(view, ref _due);
 }

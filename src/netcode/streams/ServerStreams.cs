@@ -34,11 +34,11 @@ internal sealed class ServerStreams(ServerSession session)
     }
 
     /// <summary>Several threads do this for different clients.</summary>
-    public void Send(NetworkConnection connection, UpdateWriter writer)
+    public void Send(NetworkConnection connection, Viewpoint view, UpdateWriter writer)
     {
         var packet = writer.Values;
         var lastId = Begin(packet);
-        foreach (var index in writer.Find(_due, connection))
+        foreach (var index in writer.Find(_due, view))
         {
             ref readonly var entry = ref _entries[index];
             if (!entry.Observers.Contains(connection)) continue;

@@ -20,11 +20,20 @@ sealed class Backlog(ReliableSender stream, Pace pace)
     private double _bytesPerSecond;
     private long _awaited;
     private double _awaitedSince;
+    private double _tookAt;
 
     public double Seconds { get; private set; }
 
+    /// <summary>The part that sending less would avoid.</summary>
+    public double SecondsQueued { get; private set; }
+
+    /// <summary>For how long the peer has taken nothing, though something waits for it.</summary>
+    public double SecondsStuck { get; private set; }
+
     public void Update(double now)
     {
+        if (stream.Delivered > _delivered || stream.Waiting == 0 || double.IsNaN(_updatedAt)) _tookAt = now;
+        SecondsStuck = now - _tookAt;
         MeasureRate(now);
         if (stream.Delivered >= _awaited)
         {
@@ -35,10 +44,10 @@ sealed class Backlog(ReliableSender stream, Pace pace)
         var overdue = now - _awaitedSince - 2 * pace.RoundTrip;
 
         // What arrived lately tells what a link can carry only while packets queue on it. Otherwise it just had little to do.
-        var queued = pace.RoundTrip - pace.BaseRoundTrip > ShortestQueue
+        SecondsQueued = Math.Max(0, pace.RoundTrip - pace.BaseRoundTrip > ShortestQueue
             ? stream.Waiting / Math.Max(_bytesPerSecond, SmallestRate) - pace.BaseRoundTrip
-            : TurnsOfTicks * stream.Unsent / pace.BytesPerSecond;
-        Seconds = Math.Max(0, Math.Max(queued, overdue));
+            : TurnsOfTicks * stream.Unsent / pace.BytesPerSecond);
+        Seconds = Math.Max(SecondsQueued, overdue);
     }
 
     private void MeasureRate(double now)

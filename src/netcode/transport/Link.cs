@@ -14,6 +14,11 @@ sealed class Link : IDisposable
 
     private const double LongestOwnSilence = 1;
     private const double LongestClosing = 2;
+
+    // More than a program may be busy that only sends keep-alives.
+    private const double LongestStuck = 75;
+
+    // A client that takes anything gets nowhere near: the server sends it less.
     private const int MostWaiting = 4 * MessageLimits.LongestReliable;
     private const int PieceHeaderSize = 1 + 2 + 4;
     private const int SmallestPiece = 16;
@@ -82,7 +87,8 @@ sealed class Link : IDisposable
     public bool IsOpen => End == null && double.IsPositiveInfinity(_closingAt);
 
     public ConnectionQuality Quality => new((float)_pace.RoundTrip, (float)_pace.Variance, _bytesSent, _bytesReceived,
-        (float)_pace.LossShare, _reliableOut.Waiting, (float)_backlog.Seconds);
+        (float)_pace.LossShare, _reliableOut.Waiting, (float)_backlog.Seconds,
+        (float)_backlog.SecondsQueued, !_ticks.IsEmpty);
 
     public void Send(ReadOnlySpan<byte> message, Channel channel)
     {
@@ -170,6 +176,7 @@ sealed class Link : IDisposable
         if (isFirst && (_received.IsReportDue(now) || now - _askedAt >= LongestOwnSilence)) SendCargo(now, train, true);
         train.Leave(Peer);
         _backlog.Update(now);
+        if (_backlog.SecondsStuck > LongestStuck) End ??= DisconnectReason.TooSlow;
     }
 
     /// <summary>Tells the other end that this is over. Several times, since nobody will repeat it.</summary>

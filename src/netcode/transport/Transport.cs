@@ -31,6 +31,7 @@ public enum DisconnectReason
     Unreachable,
     BadData,
     Full,
+    /// <summary>The other end lives, but takes nothing of what it is sent.</summary>
     TooSlow,
     /// <summary>The client sent far more than any honest one does.</summary>
     Flooding,
@@ -97,7 +98,8 @@ public delegate void ClientMessageHandler(ReadOnlySpan<byte> message, Channel ch
 /// <summary>
 /// Round trip in seconds, and how much it varies; bytes since the connection began; the share of packets that got lost
 /// lately, 0 to 1. BytesWaiting are reliable ones that did not arrive yet: where they pile up, send less. SecondsBehind is
-/// how much later than the way itself demands a reliable message would arrive that is sent now.
+/// how much later than the way itself demands a reliable message would arrive that is sent now; SecondsQueued leaves
+/// out what is owed to losses. While it IsFull, the last tick of unreliable messages is still waiting to leave.
 /// </summary>
 public readonly record struct ConnectionQuality(float RoundTrip, float RoundTripVariance, long BytesSent,
-    long BytesReceived, float LossShare, int BytesWaiting, float SecondsBehind);
+    long BytesReceived, float LossShare, int BytesWaiting, float SecondsBehind, float SecondsQueued, bool IsFull);

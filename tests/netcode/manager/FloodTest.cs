@@ -128,21 +128,14 @@ public sealed class FloodTest : IDisposable
 
     private static void SendOne(string kind, Guest guest)
     {
-        var world = guest.SceneObject.World;
-        world.Enter();
+        guest.SceneObject.World.Enter();
         switch (kind)
         {
             case "commands": guest.CmdSetName(""); break;
             case "unreliable commands": guest.CmdSetSpeed(1); break;
             case "voice": guest.CmdSpeak(0, new byte[1200]); break;
             case "long messages": guest.CmdShow(new byte[60_000]); break;
-            case "exact poses":
-                var client = ClientSession.Of(world);
-                var writer = new MessageWriter();
-                var pose = new Pose(Vector3.One, Quaternion.Identity, Vector3.One);
-                new ExactPose(guest.Find<NetworkTransform>()!.PoseId, client.Clock.Now, IsJump: true, pose).Write(writer, client.Clock);
-                client.Send(writer.Written, Channel.Reliable);
-                break;
+            case "exact poses": guest.JumpTo(Vector3.One); break;
         }
     }
 

@@ -123,6 +123,24 @@ public sealed class HostilePacketsTest : IDisposable
     }
 
     [Fact]
+    public void Who_talks_but_takes_nothing_of_what_waits_is_given_up()
+    {
+        var client = new RawClient(_network);
+        client.Connect();
+        _network.Step();
+        _seen.Clear();
+        _server.Send(1, "hello"u8, Channel.Reliable);
+        for (var second = 0; second < 80; second++)
+        {
+            client.Send([0]);
+            _network.Step(1);
+            // A client that loads a room may keep the server waiting for a minute.
+            if (second == 65) Assert.Empty(_seen);
+        }
+        Assert.Equal(["1 TooSlow"], _seen);
+    }
+
+    [Fact]
     public void A_handler_that_fails_costs_only_its_message()
     {
         _server.MessageReceived += (_, message, _) => { if (message[0] == 0xAA) throw new InvalidOperationException("On purpose."); };

@@ -42,7 +42,18 @@ public sealed class DueUpdatesTest
         Assert.Equal((1, 1), (near, far));
     }
 
-    private static int[] CountFor(Viewpoint view, Vector3 place, int moving)
+    [Theory]
+    [InlineData(3, 5, 8)]
+    [InlineData(4, 15, 6)]
+    [InlineData(4, 50, 3)]
+    [InlineData(8, 50, 3)]
+    public void Whoever_gets_few_ticks_sees_everybody_equally_often(int ticksForOne, float distance, int expected)
+    {
+        var view = new Viewpoint(Vector3.Zero, NearDistance, IsCrowd: true) { TicksMissed = ticksForOne - 1 };
+        Assert.All(CountFor(view, distance * Vector3.UnitX, moving: 30, ticksForOne), updates => Assert.Equal(expected, updates));
+    }
+
+    private static int[] CountFor(Viewpoint view, Vector3 place, int moving, int ticksForOne = 1)
     {
         var updates = new DueUpdates();
         var (list, counts) = (Array.Empty<int>(), new int[moving]);
@@ -50,6 +61,7 @@ public sealed class DueUpdatesTest
         {
             updates.Begin(moving, tick);
             for (var i = 0; i < moving; i++) updates.Set(i, (uint)i + 1, ticksAgo: 0, place);
+            if (tick % ticksForOne > 0) continue;
             foreach (var index in updates.For(view, ref list)) counts[index]++;
         }
         return counts;

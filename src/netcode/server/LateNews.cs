@@ -1,0 +1,126 @@
+namespace Kovra.Netcode;
+
+/// <summary>
+/// What a client that is behind still has to be told reliably. Voices go first; this leaves as the line has room, in order, but without
+/// poses that were overtaken meanwhile. So one who moves a thing wildly costs a narrow line little, and all see the same in the end.
+/// </summary>
+internal sealed class LateNews(ServerSession session)
+{
+    // Seconds. The next word has to wait for all that has left before it.
+    private const float LongestQueue = 0.1f;
+    private const double SecondsToRecover = 10;
+
+    // Bytes a second. The smallest leaves even where voices alone fill the line.
+    private const double SmallestRate = 4_000, FirstRate = 30_000, LargestRate = 10_000_000;
+    private const double SmallestGrowth = 0.25, LargestGrowth = 5;
+
+    // Minutes on the narrowest line that carries a room.
+    private const int MostBytes = 4 * MessageLimits.LongestReliable;
+
+    private readonly LinkedList<News> _news = [];
+    private readonly Dictionary<uint, LinkedListNode<News>> _poses = [];
+    private readonly MessageWriter _writer = new();
+    private double _neededUntil;
+    private double _bytesPerSecond = FirstRate;
+    private double _room;
+    private double _growth = LargestGrowth;
+    private bool _isLineFull;
+    private int _bytes;
+
+    public bool IsEmpty => _news.Count == 0;
+
+    /// <summary>The client takes so little that it will never catch up.</summary>
+    public bool IsHopeless => _bytes > MostBytes;
+
+    /// <summary>Goes on for a while after the client has caught up, or a flood would fill its line again and again.</summary>
+    public bool IsNeeded(ConnectionQuality line)
+    {
+        if (!IsEmpty || line.SecondsQueued > LongestQueue) _neededUntil = session.Now + SecondsToRecover;
+        return session.Now < _neededUntil;
+    }
+
+    /// <param name="messages">Each after its length.</param>
+    public void Add(ReadOnlySpan<byte> messages)
+    {
+        for (var rest = new MessageReader(messages); rest.Remaining > 0;)
+        {
+            var block = rest.ReadBlock();
+            var message = block.ReadRaw(block.Remaining);
+            var reader = new MessageReader(message);
+            if (reader.ReadUShort() == MessageKind.ExactPose) AddPose(ExactPose.Read(ref reader, session.Clock));
+            else AddLast(message);
+        }
+    }
+
+    /// <summary>Appends what may leave now.</summary>
+    public void Take(MessageWriter share, ConnectionQuality line)
+    {
+        var seconds = session.Clock.FrameSeconds;
+        LearnRate(line, seconds);
+        var rate = _isLineFull ? SmallestRate : _bytesPerSecond;
+        // A long message leaves as a whole. Once the line is free again, most of that is paid off.
+        if (!_isLineFull) _room = Math.Max(_room, -rate);
+        _room = Math.Min(_room + rate * seconds, rate * LongestQueue);
+        while (!IsEmpty && _room > 0) _room -= TakeOne(share);
+    }
+
+    /// <summary>Appends the rest, if the client can still have it in time.</summary>
+    public void TakeLast(MessageWriter share)
+    {
+        while (!IsEmpty && !IsHopeless) TakeOne(share);
+    }
+
+    // What is left beside voices and movements changes all the time. So this sends more and more until packets queue, waits until they
+    // do not, and goes on with half of it.
+    private void LearnRate(ConnectionQuality line, double seconds)
+    {
+        var wasFull = _isLineFull;
+        _isLineFull = line.SecondsQueued > (wasFull ? 0 : LongestQueue);
+        if (_isLineFull)
+        {
+            if (!wasFull) _bytesPerSecond = Math.Max(_bytesPerSecond / 2, SmallestRate);
+            _growth = SmallestGrowth;
+            return;
+        }
+        _bytesPerSecond = Math.Min(_bytesPerSecond * (1 + _growth * seconds), LargestRate);
+        _growth = Math.Min(_growth + SmallestGrowth * seconds, LargestGrowth);
+    }
+
+    // It goes to the end, for a call that came in between may have moved the object as well.
+    private void AddPose(ExactPose pose)
+    {
+        if (_poses.TryGetValue(pose.Id, out var overtaken))
+        {
+            var reader = new MessageReader(overtaken.Value.Message.AsSpan(sizeof(ushort)));
+            if (ExactPose.Read(ref reader, session.Clock).IsJump) pose = pose with { IsJump = true };
+            Remove(overtaken);
+        }
+        _writer.Clear();
+        pose.Write(_writer, session.Clock);
+        _poses[pose.Id] = AddLast(_writer.Written, pose.Id);
+    }
+
+    private LinkedListNode<News> AddLast(ReadOnlySpan<byte> message, uint pose = 0)
+    {
+        _bytes += message.Length;
+        return _news.AddLast(new News(message.ToArray(), pose));
+    }
+
+    private int TakeOne(MessageWriter share)
+    {
+        var next = _news.First!;
+        Outbox.Frame(share, next.Value.Message);
+        Remove(next);
+        return next.Value.Message.Length;
+    }
+
+    private void Remove(LinkedListNode<News> node)
+    {
+        _news.Remove(node);
+        _bytes -= node.Value.Message.Length;
+        if (node.Value.Pose != 0) _poses.Remove(node.Value.Pose);
+    }
+
+    /// <param name="Pose">The number of the transform whose exact pose this is; 0 for all else.</param>
+    private readonly record struct News(byte[] Message, uint Pose);
+}
