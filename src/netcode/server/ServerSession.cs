@@ -68,6 +68,8 @@ internal sealed class ServerSession : IDisposable
     public SessionClock Clock { get; }
     public double Now => Clock.Local;
 
+    private bool IsHost => _transports.Exists(static transport => transport is LocalServerTransport { IsHost: true });
+
     /// <summary>The scene that the server went to while it ran; empty before the first change.</summary>
     public string Scene { get; set; } = "";
 
@@ -175,8 +177,7 @@ internal sealed class ServerSession : IDisposable
     // A host runs at the frame rate of its screen.
     private void SetPace()
     {
-        if (IsActive && !_transports.Exists(static transport => transport is LocalServerTransport { IsHost: true }))
-            _world.Pace.FrameRate = TickRate;
+        if (IsActive && !IsHost) _world.Pace.FrameRate = TickRate;
     }
 
     private void Receive()
@@ -191,6 +192,8 @@ internal sealed class ServerSession : IDisposable
             try { _transports[i].Receive(); }
             catch (Exception failure) { Guard(() => Manager?.OnServerTransportException(null, failure)); }
         }
+        // The host's own client reads next: its player has to be known as its own before anything on that starts.
+        if (IsHost) Outbox.Flush();
     }
 
     private void ReadQueued()

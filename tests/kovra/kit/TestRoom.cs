@@ -94,6 +94,13 @@ public sealed class TestRoom : IDisposable
         return (person, new Thumbs(this, person));
     }
 
+    /// <summary>For <c>before:</c> of somebody who is the server of a room of their own.</summary>
+    public static void BecomeHost()
+    {
+        SimpleNetworkManager.singleton!.useSessionConnection = false;
+        SimpleNetworkManager.singleton.NewServerTransport = () => new LocalNetwork().Server;
+    }
+
     /// <summary>Gives the server's copy, a moment after the clients have got theirs.</summary>
     public T Spawn<T>(string template, Vector3 position = default) where T : class
     {

@@ -70,6 +70,24 @@ public class DressingTest
     }
 
     [Theory]
+    [InlineData(DeviceKind.Desktop)]
+    [InlineData(DeviceKind.Phone)]
+    [InlineData(DeviceKind.Headset)]
+    public void Who_hosts_their_own_room_has_eyes_ears_a_name_and_the_chosen_avatar(DeviceKind device)
+    {
+        using var files = new LocalServer((_, reply) => reply.Send(200, Jonas));
+        using var room = new TestRoom();
+        var mina = room.Enter(device: device, avatar: 17, before: () =>
+        {
+            Offer(files, 17);
+            TestRoom.BecomeHost();
+        });
+        Assert.Equal(("Mina", 17), (mina.Player.playerUsername, mina.Player.syncedAvatarIndex));
+        Assert.Single(Search.All<Camera>(), camera => camera is { IsActive: true, Target: null });
+        Assert.Single(Search.All<SoundListener>());
+    }
+
+    [Theory]
     [InlineData(true, "Download failed", "Server import failed for 17")]
     [InlineData(false, "get_avatar_url/17 failed", "No model URL for avatar 17")]
     public void An_avatar_that_cannot_be_had_is_replaced_by_a_shipped_person(bool isOffered, string error, string reason)

@@ -211,11 +211,7 @@ public class RealmsTest
     public void A_host_hides_what_is_in_another_realm_and_later_shows_only_what_was_shown_before()
     {
         using var room = new TestRoom(scene: AddRealms);
-        var host = room.Enter("Host", before: () =>
-        {
-            SimpleNetworkManager.singleton!.useSessionConnection = false;
-            SimpleNetworkManager.singleton.NewServerTransport = () => new LocalNetwork().Server;
-        });
+        var host = room.Enter("Host", before: TestRoom.BecomeHost);
         var guest = host.Manager.PlayerTemplate!.Instantiate(First, Quaternion.Identity);
         var parts = guest.FindAllInChildren<Component>(alsoInactive: true).FindAll(part => part is Renderer or Canvas);
         parts[0].Enabled = false;
