@@ -10,11 +10,15 @@ namespace Kovra.Engine;
 /// <c>var answer = await Http.Get(address);</c> resumes on the main loop when it was begun there.
 /// </summary>
 /// <remarks>
-/// Certificates are always tested, and nothing can switch that off. Plain http is for services on this machine.
+/// Certificates are always tested, and nothing can switch that off. Plain http is for services on this machine, and for those
+/// that the launch settings name.
 /// </remarks>
 public static class Http
 {
     private static readonly HttpClient Usual = NewClient(null);
+
+    /// <summary>Besides this machine. The same for the whole process.</summary>
+    public static IReadOnlyList<string> PlainHosts { get; set; } = [];
 
     // A certificate is tested when a connection opens, so requests with different handlers must not share connections.
     private static readonly ConditionalWeakTable<ICertificateHandler, HttpClient> ByHandler = [];
@@ -22,7 +26,7 @@ public static class Http
     public static HttpTransfer Get(string address, CancellationToken cancellation = default) =>
         Send(new HttpRequest("GET", address), cancellation);
 
-    /// <summary>Whether it is an address that would be fetched: https, or http to this machine.</summary>
+    /// <summary>Whether it is an address that would be fetched.</summary>
     public static bool Allows(string address) => Uri.TryCreate(address, UriKind.Absolute, out var uri) && HttpTransfer.IsAllowed(uri);
 
     /// <summary>Begins at once. Await the transfer, or ask it in every frame.</summary>
@@ -48,11 +52,12 @@ public static class Http
         return new HttpClient(sockets) { Timeout = Timeout.InfiniteTimeSpan };
     }
 
-    /// <summary>What goes to this machine goes there directly: on the way to a proxy, plain text could be read.</summary>
+    /// <summary>Plain text, and what goes to this machine, goes there directly: on the way to a proxy it could be read.</summary>
     private sealed class ProxyForOthers : IWebProxy
     {
         public ICredentials? Credentials { get; set; }
         public Uri? GetProxy(Uri destination) => HttpClient.DefaultProxy.GetProxy(destination);
-        public bool IsBypassed(Uri host) => host.IsLoopback || HttpClient.DefaultProxy.IsBypassed(host);
+        public bool IsBypassed(Uri host) =>
+            host.IsLoopback || host.Scheme == Uri.UriSchemeHttp || HttpClient.DefaultProxy.IsBypassed(host);
     }
 }

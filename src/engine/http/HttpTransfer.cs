@@ -126,12 +126,14 @@ public sealed class HttpTransfer
     }
 
     internal static bool IsAllowed(Uri address) =>
-        address.Scheme == Uri.UriSchemeHttps || address.Scheme == Uri.UriSchemeHttp && address.IsLoopback;
+        address.Scheme == Uri.UriSchemeHttps || address.Scheme == Uri.UriSchemeHttp
+        && (address.IsLoopback || Http.PlainHosts.Contains(address.Host, StringComparer.OrdinalIgnoreCase));
 
     private static void Check(Uri address)
     {
         if (IsAllowed(address)) return;
-        throw new HttpRequestException($"{address} is not encrypted. Use https; plain http is for services on this machine.");
+        throw new HttpRequestException($"{address} is not encrypted. Use https; plain http is for services on this machine, and for the "
+            + "hosts in KOVRA_PLAIN_HTTP.");
     }
 
     private async Task<HttpAnswer> Receive(HttpResponseMessage response, CancellationTokenSource timeLimit, CancellationToken cancellation)

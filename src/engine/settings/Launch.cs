@@ -24,6 +24,7 @@ public static class Launch
             return 1;
         }
         foreach (var remark in settings.Remarks) Log.Warning(remark);
+        Http.PlainHosts = settings.PlainHttp.Split(',', StringSplitOptions.TrimEntries | StringSplitOptions.RemoveEmptyEntries);
         if (!PictureFile.IsUsable(out var trouble))
         {
             Log.Error(trouble);

@@ -78,6 +78,10 @@ public sealed record LaunchSettings
         + "with another key, or with none. Without it, whoever answers is trusted.")]
     public string ServerPublicKey { get; init; } = "";
 
+    [Setting("KOVRA_PLAIN_HTTP", "Hosts of your own network that may be reached over plain http, as in `media.lan,192.168.1.20`. "
+        + "Whoever else is on that network can read and change what passes, and take the user's token.")]
+    public string PlainHttp { get; init; } = "";
+
     // ---- the services around the program ----
 
     [Setting("KOVRA_BACKEND", "The account backend.")]

@@ -96,6 +96,19 @@ public sealed class HttpTest
         }
     }
 
+    [Theory]
+    [InlineData("http://media.lan/film.mp4", true)]
+    [InlineData("http://Media.lan:8080/film.mp4", true)]
+    [InlineData("http://other.media.lan/film.mp4", false)]
+    [InlineData("ftp://media.lan/film.mp4", false)]
+    public void Plain_http_reaches_only_those_hosts_that_the_launch_settings_name(string address, bool isAllowed)
+    {
+        Assert.False(Http.Allows(address));
+        Http.PlainHosts = ["media.lan"];
+        try { Assert.Equal(isAllowed, Http.Allows(address)); }
+        finally { Http.PlainHosts = []; }
+    }
+
     [Fact]
     public async Task Without_a_time_limit_only_a_line_that_fell_silent_is_given_up()
     {

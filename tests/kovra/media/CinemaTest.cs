@@ -126,6 +126,20 @@ public sealed class CinemaTest
     }
 
     [Fact]
+    public void A_playlist_may_name_a_film_in_the_data_folder_and_no_other_file_of_the_visitors_machine()
+    {
+        using var room = new TestRoom(scene: () => AddCinema("own.mp4", "../other.mp4"));
+        var mina = room.Enter(before: () =>
+        {
+            foreach (var name in (string[])["own.mp4", "../other.mp4"])
+                File.Copy(SharedAddress.FindShippedFile(Lanterns)!, Path.Combine(World.Current.Data.Path, name));
+        });
+        room.Await(() => Films(mina).IsPrepared);
+        Films(mina).RequestSelectVideo(1);
+        room.Await(() => Films(mina).videoPlayer!.Error == VideoErrors.AddressRefused);
+    }
+
+    [Fact]
     public void A_single_film_begins_again_and_a_report_that_came_too_early_is_repeated()
     {
         using var room = new TestRoom(scene: () => AddCinema(Sea).syncThreshold = 10);

@@ -35,6 +35,7 @@ public sealed partial class Network360VideoController
     [ClosedToScripts] public Material? SkyboxMaterial => _surface?.Sky;
     [ClosedToScripts] public Texture? VideoRenderTexture => videoPlayer?.Texture;
     public bool IsPrepared => videoPlayer is { IsPrepared: true };
+    private bool HasFilm => videoPlayer is { Url: not "" } or { Clip: not null };
     [NotInScenes] public int LastVideoWidth { get; private set; }
     [NotInScenes] public int LastVideoHeight { get; private set; }
 
@@ -76,7 +77,7 @@ public sealed partial class Network360VideoController
     {
         // Whoever arrives has not seen the film begin, and waits for the first time message.
         _startedAt = null;
-        if (videoPlayer is { Url: "" }) LoadVideo(currentVideoIndex);
+        if (!HasFilm) LoadVideo(currentVideoIndex);
         ApplyLocalAudioAudible();
     }
 
@@ -148,10 +149,12 @@ public sealed partial class Network360VideoController
     private void LoadVideo(int index)
     {
         if (videoPlayer == null) return;
-        videoPlayer.Url = VideoPathUtility.ResolvePlaybackUrl(Entries.ElementAtOrDefault(index)?.url ?? "");
+        var url = VideoPathUtility.ResolvePlaybackUrl(Entries.ElementAtOrDefault(index)?.url ?? "");
+        videoPlayer.Url = url;
+        if (VideoPathUtility.FindFilmInDataFolder(url) is { } film) videoPlayer.Clip = film;
         RefreshSkyboxBinding();
-        if (videoPlayer.Url == "") return;
-        Log.Info($"[Network360VideoController] Loading [{index + 1}/{VideoCount}] {GetVideoTitle(index)}: {videoPlayer.Url}");
+        if (!HasFilm) return;
+        Log.Info($"[Network360VideoController] Loading [{index + 1}/{VideoCount}] {GetVideoTitle(index)}: {url}");
         status?.ShowBusy(this, "Loading the video…");
         videoPlayer.Prepare();
     }

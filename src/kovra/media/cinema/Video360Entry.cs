@@ -3,7 +3,7 @@ public sealed class Video360Entry
 {
     public string? title;
 
-    /// <summary>An https address, or the name of a shipped video.</summary>
+    /// <summary>An https address, or the name of a shipped video or of one in the visitor's data folder.</summary>
     public string? url;
 
     public bool IsValid => !string.IsNullOrWhiteSpace(url);

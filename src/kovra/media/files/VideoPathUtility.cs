@@ -18,6 +18,18 @@ public static class VideoPathUtility
         return paths.FirstOrDefault(File.Exists) is { } path ? ToFileUrl(path) : text;
     }
 
+    /// <summary>
+    /// For an address that the room itself names: a film that was put into the data folder of this machine beforehand. All else
+    /// on the disk stays closed to rooms.
+    /// </summary>
+    public static VideoClip? FindFilmInDataFolder(string resolvedUrl)
+    {
+        if (!Uri.TryCreate(resolvedUrl, UriKind.Absolute, out var uri) || !uri.IsFile || uri.IsUnc) return null;
+        var (path, folder) = (Path.GetFullPath(uri.LocalPath), World.Current.Settings.DataFolder);
+        var isInside = folder != "" && path.StartsWith(Path.GetFullPath(folder) + Path.DirectorySeparatorChar, StringComparison.Ordinal);
+        return isInside && File.Exists(path) ? new VideoClip(path) : null;
+    }
+
     public static string ToFileUrl(string fullPath) =>
         string.IsNullOrWhiteSpace(fullPath) ? fullPath : new Uri(Path.GetFullPath(fullPath)).AbsoluteUri;
 }
