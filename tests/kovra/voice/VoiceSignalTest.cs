@@ -135,6 +135,14 @@ public sealed class VoiceSignalTest : IDisposable
         var circle = zones[1].SceneObject.FindInChildren<LineRenderer>()!;
         Assert.Equal(5, circle.Transform.ToWorldPoint(circle.Points[0]).X, 0.001f);
 
+        // A script may change all of it later.
+        (zones[1].radius, zones[1].zoneColor, zones[1].lineWidth) = (8, Color.White, 0.1f);
+        Assert.Equal(8, circle.Transform.ToWorldPoint(circle.Points[0]).X, 0.001f);
+        Assert.Equal(4, zones[1].Find<SphereCollider>()!.Radius);
+        Assert.Equal((Color.White, 0.1f), (circle.Colors.Evaluate(0), circle.StartWidth));
+        zones[1].showZoneInScene = false;
+        Assert.False(circle.SceneObject.Active);
+
         static VoiceZone Zone(int id, float radius, float scale)
         {
             var place = new SceneObject("Zone");

@@ -69,6 +69,9 @@ public sealed class DarkVolumetric : VolumeEffect
             [0, 2, 1, 0, 3, 2, 4, 5, 6, 4, 6, 7, 0, 1, 5, 0, 5, 4, 2, 3, 7, 2, 7, 6, 0, 4, 7, 0, 7, 3, 1, 2, 6, 1, 6, 5]);
     }
 
+    // A script may have changed shape or size.
+    protected override void Tick() => Rebuild();
+
     private protected override void Apply(Material material) => material
         .SetColor("_Color", fogColor)
         .SetFloat("_Density", density)

@@ -11,18 +11,21 @@ public sealed class VoiceZone : Behaviour
     // Rooms are downloaded, and a circle of a billion points would take all memory of whoever enters.
     private const int FewestSegments = 8, MostSegments = 512;
 
-    public int zoneId = 1;
+    public int zoneId { get; set => field = Math.Max(value, 1); } = 1;
     public string displayName = "Voice Zone";
 
     /// <summary>Metres in the world, whatever the scale of the object.</summary>
-    public float radius = 5;
+    public float radius { get; set => Change(ref field, Math.Max(value, 0.5f)); } = 5;
 
     /// <summary>Height does not count.</summary>
     public bool flattenVerticalDistance = true;
-    public bool showZoneInScene = true;
-    public Color zoneColor = new(0.2f, 0.85f, 1, 0.35f);
+    public bool showZoneInScene { get; set => Change(ref field, value); } = true;
+    public Color zoneColor { get; set => Change(ref field, value); } = new(0.2f, 0.85f, 1, 0.35f);
     [ClosedToScripts] public int circleSegments = 48;
-    public float lineWidth = 0.03f;
+    public float lineWidth { get; set => Change(ref field, value); } = 0.03f;
+
+    private SphereCollider? _trigger;
+    private LineRenderer? _circle;
 
     [NotInScenes] public int ZoneId => zoneId;
     [NotInScenes] public string DisplayName => displayName;
@@ -49,19 +52,40 @@ public sealed class VoiceZone : Behaviour
 
     protected override void OnCreated()
     {
-        zoneId = Math.Max(zoneId, 1);
-        radius = Math.Max(radius, 0.5f);
-        var trigger = Find<SphereCollider>()!;
-        trigger.IsTrigger = true;
-        trigger.Radius = radius / LossyXZScale;
-        if (showZoneInScene) DrawCircle(trigger.Radius);
+        _trigger = Find<SphereCollider>()!;
+        _trigger.IsTrigger = true;
+        ShowBorder();
     }
 
     protected override void OnTriggerEntered(Collider other) => TryNotifyPlayer(other, entered: true);
 
     protected override void OnTriggerLeft(Collider other) => TryNotifyPlayer(other, entered: false);
 
-    private void DrawCircle(float localRadius)
+    private void Change<T>(ref T setting, T value)
+    {
+        setting = value;
+        ShowBorder();
+    }
+
+    /// <summary>Does nothing before the zone is created, while its scene sets it up.</summary>
+    private void ShowBorder()
+    {
+        if (!_trigger.Exists()) return;
+        _trigger.Radius = radius / LossyXZScale;
+        _circle.OrNone()?.SceneObject.ActiveSelf = showZoneInScene;
+        if (showZoneInScene) DrawCircle(_circle = _circle.OrNone() ?? AddCircle(), _trigger.Radius);
+    }
+
+    private LineRenderer AddCircle()
+    {
+        var line = new SceneObject("VoiceZone_Visual", Transform).Add<LineRenderer>();
+        line.InWorld = false;
+        line.Closed = true;
+        line.ReceivesShadows = false;
+        return line;
+    }
+
+    private void DrawCircle(LineRenderer line, float localRadius)
     {
         var points = new Vector3[Math.Clamp(circleSegments, FewestSegments, MostSegments)];
         for (var i = 0; i < points.Length; i++)
@@ -69,10 +93,6 @@ public sealed class VoiceZone : Behaviour
             var (sine, cosine) = MathF.SinCos(MathF.Tau * i / points.Length);
             points[i] = new Vector3(cosine * localRadius, CircleHeight, sine * localRadius);
         }
-        var line = new SceneObject("VoiceZone_Visual", Transform).Add<LineRenderer>();
-        line.InWorld = false;
-        line.Closed = true;
-        line.ReceivesShadows = false;
         line.SetWidth(lineWidth, lineWidth);
         line.SetColors(zoneColor, zoneColor);
         line.SetPoints(points);

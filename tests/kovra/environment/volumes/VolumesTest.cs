@@ -75,10 +75,12 @@ public sealed class VolumesTest
         studio.Add(SimpleMesh.Wall(0.4f, 4), Studio.Plain(Color.White), new(-0.6f, 0, 7));
         var middle = studio.Add(SimpleMesh.Wall(0.4f, 4), Studio.Plain(Color.White), new(0.6f, 0, 10));
         var darkness = new SceneObject("Darkness").Add<DarkVolumetric>(dark =>
-            (dark.size, dark.materialOverride, dark.noiseStrength) = (6, new Material("Kovra/DarkVolume"), 0));
+            (dark.materialOverride, dark.noiseStrength) = (new Material("Kovra/DarkVolume"), 0));
+        darkness.size = 6; // As a script would.
         darkness.Transform.Position = new(0, 0, 10);
 
         var outside = studio.Shoot("darkness");
+        Assert.Equal(6, darkness.Transform.LocalScale.X);
         Assert.Equal(1, outside.ColorAt(5, 45).R);
         Assert.Equal(1, outside.ColorAt(73, 45).R);
         var (within, behind) = (outside.ColorAt(85, 45).R, outside.ColorAt(80, 45).R);
