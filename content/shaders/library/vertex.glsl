@@ -41,7 +41,8 @@ layout(location = 4) in ivec4 inBones;
 layout(location = 5) in vec4 inBoneWeights;
 layout(location = 7) in int inObject;   // where the first object of this draw stands in the list
 
-// For each object: three rows of its matrix; then where its bones and its list of blend shapes begin, and that list's length.
+// For each object: three rows of its matrix; then where its bones and its list of blend shapes begin, that list's length, and the
+// number of the copy.
 uniform samplerBuffer objects;
 
 #ifdef SHAPES
@@ -56,6 +57,11 @@ void vertex(inout Vertex v);
 mat4x3 objectToWorld() {
     int object = inObject + gl_InstanceID * 4;
     return transpose(mat3x4(texelFetch(objects, object), texelFetch(objects, object + 1), texelFetch(objects, object + 2)));
+}
+
+// From 0, for a renderer that is drawn in several copies.
+int copyNumber() {
+    return int(texelFetch(objects, inObject + gl_InstanceID * 4 + 3).w);
 }
 #endif
 

@@ -55,6 +55,12 @@ public abstract class Renderer : Component
     /// <summary>Among see-through things: higher numbers are drawn over lower ones, whatever their distance.</summary>
     public int SortingOrder { get; set; }
 
+    /// <summary>Wherever a camera looks: for what its shader moves far beyond its bounds.</summary>
+    public bool IsAlwaysDrawn { get; set; }
+
+    /// <summary>Drawn so many times at its place. Its shader learns from <c>copyNumber()</c> which one it is at.</summary>
+    [NotInScenes] public int Copies { get; set; } = 1;
+
     /// <summary>The upright box around it in the world.</summary>
     [NotInScenes] public abstract Bounds Bounds { get; }
 

@@ -58,7 +58,7 @@ public sealed partial class NetworkRoomLoadTestRunner
             _clientReport = new BenchmarkReport
             {
                 scene = SceneObject.World.Scenes.Active.Name,
-                platform = $"{DevicePlatform.Reported} (client)",
+                platform = $"{DevicePlatform.Running} (client)",
                 transport = NetworkClient.TransportName is { Length: > 0 } name ? name : "unknown",
                 capturedAtUtc = Invariant($"{DateTime.UtcNow:o}"),
             };

@@ -189,6 +189,24 @@ public class DrawingTest
     }
 
     [Fact]
+    public void A_headset_draws_as_few_pixels_as_it_is_told()
+    {
+        using var studio = new Studio(xr: true);
+        studio.Add(SimpleMesh.Wall(1 / 16f, 4), Studio.Plain(Color.White), new Vector3(1 / 32f, 0, 5));
+        var headset = Headset.Current;
+        (headset.EyeTextureScale, headset.ViewportScale) = (0.75f, 0.9f);
+        Assert.Equal(1, WidthOfLine());
+        headset.EyeTextureScale = 0.25f;
+        Assert.NotEqual(1, WidthOfLine());
+
+        int WidthOfLine()
+        {
+            var picture = studio.Shoot();
+            return Enumerable.Range(0, picture.Width).Count(x => picture.ColorAt(x, 45).R > 0.01f);
+        }
+    }
+
+    [Fact]
     public void What_was_destroyed_gives_its_memory_on_the_device_back()
     {
         using var studio = new Studio();

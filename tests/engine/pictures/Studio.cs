@@ -11,9 +11,9 @@ internal sealed class Studio : IDisposable
 {
     private readonly LogWatcher _log = new();
 
-    public Studio(int width = 160, int height = 90)
+    public Studio(int width = 160, int height = 90, bool xr = false)
     {
-        World = new World(new LaunchSettings { Display = DisplayKind.Offscreen, WindowSize = new PixelSize(width, height) });
+        World = new World(new LaunchSettings { Display = DisplayKind.Offscreen, WindowSize = new PixelSize(width, height), Xr = xr });
         Window = Window.Open(World, out var trouble) ?? throw new InvalidOperationException(trouble);
         // What is measured in the background would come at an uncertain moment.
         (Engine.Screen.Current.Quality.AntiAliasing, Engine.Screen.Current.Quality.RoomLight) = (0, false);

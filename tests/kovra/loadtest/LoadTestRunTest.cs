@@ -25,7 +25,8 @@ public sealed class LoadTestRunTest
         Assert.Empty(mina.Bots());
 
         var report = JsonNode.Parse(File.ReadAllText(Path.ChangeExtension(runner.LastReportPath!, ".json")))!;
-        Assert.Equal("Floor WindowsPlayer (client)", $"{report["scene"]} {report["platform"]}");
+        var system = OperatingSystem.IsWindows() ? "Windows" : "Linux";
+        Assert.Equal($"Floor {system}Player (client)", $"{report["scene"]} {report["platform"]}");
         Assert.Equal([3, 6], report["tiers"]!.AsArray().Select(tier => (int)tier!["playerCount"]!));
         foreach (var tier in report["tiers"]!.AsArray())
         {

@@ -32,7 +32,7 @@ internal sealed class SceneWalk(Gpu gpu, GpuPrograms programs) : IDisposable
                 var renderer = (Renderer)component;
                 if (!renderer.IsActive || (camera.LayerMask >> renderer.SceneObject.Layer & 1) == 0) continue;
                 var bounds = renderer.Bounds;
-                var isSeen = view.Sees(bounds);
+                var isSeen = renderer.IsAlwaysDrawn || view.Sees(bounds);
                 var throwsShadow = sun is { } sunView && renderer.CastsShadows && sunView.Sees(bounds);
                 if (!isSeen && !throwsShadow) continue;
 
@@ -86,8 +86,10 @@ internal sealed class SceneWalk(Gpu gpu, GpuPrograms programs) : IDisposable
         {
             item.Triangles = item.Mesh.Choose(part, tolerance);
             item.Material = MaterialOf(item.Renderer, part);
+            if (item.Triangles.Count == 0) continue;
             // Solid things count by their far side: a hall lies behind its furniture, wherever its middle is.
-            if (item.Triangles.Count > 0) Seen.Add(item, item.Material.Queue < Shader.BlendedQueue ? distance + radius : distance);
+            var depth = item.Material.Queue < Shader.BlendedQueue ? distance + radius : distance;
+            for (item.Pose.W = 0; item.Pose.W < item.Renderer.Copies; item.Pose.W++) Seen.Add(item, depth);
         }
     }
 
@@ -105,9 +107,10 @@ internal sealed class SceneWalk(Gpu gpu, GpuPrograms programs) : IDisposable
             if (item.Triangles.Count == 0 || !item.Material.CastsShadows) continue;
             item.Material = item.Material.ForShadow();
             // Nobody knows how far a shader moves its vertices.
-            if (item.Material.MovesVertices) Shadows.AddMoving(item, bounds.Grown(bounds.Extents + Vector3.One));
-            else if (moves) Shadows.AddMoving(item, bounds);
-            else Shadows.AddStill(item);
+            var reach = item.Material.MovesVertices ? bounds.Grown(bounds.Extents + Vector3.One) : bounds;
+            for (item.Pose.W = 0; item.Pose.W < item.Renderer.Copies; item.Pose.W++)
+                if (item.Material.MovesVertices || moves) Shadows.AddMoving(item, reach);
+                else Shadows.AddStill(item);
         }
     }
 

@@ -14,8 +14,8 @@ internal sealed class ScreenPicture(Gpu gpu, Screen screen, SheetPainter sheets)
     public Framebuffer Begin()
     {
         var quality = screen.Quality;
-        var (width, height) =
-            (Math.Max(1, (int)(screen.Width * quality.RenderScale)), Math.Max(1, (int)(screen.Height * quality.RenderScale)));
+        var scale = quality.RenderScale * Headset.Current.PictureScale;
+        var (width, height) = (Math.Max(1, (int)(screen.Width * scale)), Math.Max(1, (int)(screen.Height * scale)));
         if (_picture == null || (_picture.Width, _picture.Height, _picture.Samples) != (width, height, quality.AntiAliasing))
         {
             _picture?.Dispose();

@@ -14,6 +14,9 @@ public sealed class Headset
 
     private const int BeforeTheNetwork = -100;
 
+    /// <summary>Along each side, an eye's picture has so many times the pixels of the window that stands for the headset.</summary>
+    private const float PixelsOfEye = 1.5f;
+
     private readonly World _world;
 
     private Headset(World world)
@@ -42,20 +45,23 @@ public sealed class Headset
     public Controller Left { get; }
     public Controller Right { get; }
 
-    /// <summary>The size of an eye's picture by its usual one. Kept for a real headset: the window always shows a sharp view.</summary>
+    /// <summary>The size of an eye's picture by its usual one. What is lost can be seen once the window has more pixels itself.</summary>
     public float EyeTextureScale { get; set => field = Math.Clamp(value, 0.1f, 2); } = 1;
 
     /// <summary>How much of that picture is drawn into.</summary>
     public float ViewportScale { get; set => field = Math.Clamp(value, 0.1f, 1); } = 1;
 
-    public int EyeTextureWidth => (int)(_world.Input.WindowSize.X * EyeTextureScale);
-    public int EyeTextureHeight => (int)(_world.Input.WindowSize.Y * EyeTextureScale);
+    public int EyeTextureWidth => (int)(_world.Input.WindowSize.X * PixelsOfEye * EyeTextureScale);
+    public int EyeTextureHeight => (int)(_world.Input.WindowSize.Y * PixelsOfEye * EyeTextureScale);
 
     public StereoMode StereoMode { get; } = StereoMode.OneView;
 
     public Controller this[HandSide side] => side == HandSide.Left ? Left : Right;
 
     internal HeadsetSimulator Simulator { get; }
+
+    /// <summary>How large the scene is drawn, by the size of the window.</summary>
+    internal float PictureScale => IsActive ? MathF.Min(1, PixelsOfEye * EyeTextureScale * ViewportScale) : 1;
 
     internal static Headset Of(World world) => world.Service(static world => new Headset(world));
 

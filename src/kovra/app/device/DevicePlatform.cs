@@ -14,6 +14,10 @@ public static class DevicePlatform
         _ => CustomRuntimePlatform.WindowsPlayer,
     };
 
+    /// <summary>For reports that are compared: the system that runs this, also where it counts as the Windows kind of desktop.</summary>
+    public static CustomRuntimePlatform Running =>
+        Reported == CustomRuntimePlatform.WindowsPlayer && !OperatingSystem.IsWindows() ? CustomRuntimePlatform.LinuxPlayer : Reported;
+
     public static bool IsXrActive => World.Current.Settings.XrActive;
 
     /// <summary>The pixels of a display that the program has to itself. Nothing on a desktop, whose window is the user's to size.</summary>

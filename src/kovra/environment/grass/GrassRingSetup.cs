@@ -6,17 +6,20 @@ using Kovra.Engine;
 public sealed class GrassRingSetup : Behaviour
 {
     /// <summary>
-    /// Blades that are bent in the mesh, or straight ones that the shader bends: those can change their bend without a new
-    /// mesh. Wind moves both.
+    /// Blades that stand in the mesh, or bare points out of which the shader grows them: that takes hardly any memory, and more time
+    /// to draw. Wind moves both.
     /// </summary>
     public enum GrassShaderMode { QuestCompatible = 0, GeometryShaderDesktop = 1 }
 
     public const string QuestShaderName = "Custom/GrassRingQuest", DesktopShaderName = "Custom/GrassRing";
 
-    private const int FewestPoints = 3, VerticesOfBlade = 5, IndicesOfBlade = 9;
+    private const int FewestPoints = 3, VerticesOfBlade = 5, IndicesOfBlade = 9, TrianglesOfBlade = 3;
 
     /// <summary>A downloaded room may ask for any number.</summary>
     private const int MostBlades = 50_000;
+
+    /// <summary>The shader draws the whole mesh again for each.</summary>
+    private const int MostBladesOfPoint = 64;
 
     private static readonly (float Side, float Rise)[] Corners = [(-1, 0), (1, 0), (-1, 0.5f), (1, 0.5f), (0, 1)];
 
@@ -38,6 +41,9 @@ public sealed class GrassRingSetup : Behaviour
     public float windStrength = 0.12f;
     public float boundsPadding = 0.25f;
 
+    /// <summary>Off, cameras never leave it out: for blades that a strong wind carries beyond the bounds, so that they vanish.</summary>
+    public bool allowOcclusionWhenDynamic = true;
+
     public Material? grassMaterial;
 
     private MeshRenderer? _meshRenderer;
@@ -51,6 +57,7 @@ public sealed class GrassRingSetup : Behaviour
         if (!IsActive) return;
         pointCount = Math.Clamp(pointCount, FewestPoints, MostBlades);
         bladesPerPoint = Math.Clamp(bladesPerPoint, 1, MostBlades / pointCount);
+        if (GrowsInShader) bladesPerPoint = Math.Min(bladesPerPoint, MostBladesOfPoint);
         _meshRenderer ??= Find<MeshRenderer>();
         EnsureMaterial();
         BuildMesh();
@@ -64,7 +71,10 @@ public sealed class GrassRingSetup : Behaviour
             .SetFloat("_BladeCurve", bladeCurve)
             .SetFloat("_BladeBend", bladeBend)
             .SetFloat("_WindStrength", windStrength);
-        if (_meshRenderer.Exists()) (_meshRenderer.CastsShadows, _meshRenderer.ReceivesShadows) = (true, true);
+        if (!_meshRenderer.Exists()) return;
+        (_meshRenderer.CastsShadows, _meshRenderer.ReceivesShadows) = (true, true);
+        _meshRenderer.IsAlwaysDrawn = !allowOcclusionWhenDynamic;
+        _meshRenderer.Copies = GrowsInShader ? bladesPerPoint * TrianglesOfBlade : 1;
     }
 
     /// <summary>0 to 1, always the same for the same number.</summary>
@@ -82,11 +92,13 @@ public sealed class GrassRingSetup : Behaviour
 
     protected override void OnDestroyed() => _mesh?.Destroy();
 
+    private bool GrowsInShader => shaderMode == GrassShaderMode.GeometryShaderDesktop;
+
     private static float Frac(float x) => x - MathF.Floor(x);
 
     private void EnsureMaterial()
     {
-        var shader = shaderMode == GrassShaderMode.GeometryShaderDesktop ? DesktopShaderName : QuestShaderName;
+        var shader = GrowsInShader ? DesktopShaderName : QuestShaderName;
         if (grassMaterial.OrNone()?.Shader != shader && Shaders.Find(shader) != null) grassMaterial = new Material(shader);
         if (_meshRenderer.Exists() && grassMaterial.Exists()) _meshRenderer.SharedMaterial = grassMaterial;
     }
@@ -94,34 +106,47 @@ public sealed class GrassRingSetup : Behaviour
     private void BuildMesh()
     {
         if (!_meshRenderer.Exists()) return;
-        var isBentByShader = shaderMode == GrassShaderMode.GeometryShaderDesktop;
-        _mesh ??= new Mesh { Name = isBentByShader ? "GrassRingSource" : "GrassRingQuestMesh", DrawnInFull = true };
+        _mesh ??= new Mesh { Name = GrowsInShader ? "GrassRingSource" : "GrassRingQuestMesh", DrawnInFull = true };
+        if (GrowsInShader) PlantPoints(_mesh);
+        else GrowBlades(_mesh);
+        _mesh.MarkChanged();
+        _meshRenderer.Mesh = _mesh;
+    }
+
+    private void PlantPoints(Mesh mesh)
+    {
+        var corners = Enumerable.Range(0, pointCount * 3).ToArray();
+        mesh.Positions = Array.ConvertAll(corners, corner => PointAt(corner / 3));
+        (mesh.Normals, mesh.TextureCoordinates, mesh.Triangles) = ([], [], [corners]);
+        mesh.Bounds = BoundsOfGrownBlades();
+    }
+
+    private void GrowBlades(Mesh mesh)
+    {
         var count = TotalBlades * VerticesOfBlade;
         var (positions, normals, coordinates) = (new Vector3[count], new Vector3[count], new Vector2[count]);
         var triangles = new int[TotalBlades * IndicesOfBlade];
         for (var blade = 0; blade < TotalBlades; blade++)
         {
             var first = blade * VerticesOfBlade;
-            Grow(blade, isBentByShader, positions.AsSpan(first), normals.AsSpan(first), coordinates.AsSpan(first));
+            Grow(blade, positions.AsSpan(first), normals.AsSpan(first), coordinates.AsSpan(first));
             ReadOnlySpan<int> strip = [0, 2, 1, 1, 2, 3, 2, 4, 3];
             for (var i = 0; i < IndicesOfBlade; i++) triangles[blade * IndicesOfBlade + i] = first + strip[i];
         }
-        (_mesh.Positions, _mesh.Normals, _mesh.TextureCoordinates, _mesh.Triangles) = (positions, normals, coordinates, [triangles]);
-        _mesh.RecalculateBounds();
-        _mesh.Bounds = isBentByShader ? BoundsOfBentBlades() : _mesh.Bounds.Grown(new Vector3(boundsPadding / 2));
-        _mesh.MarkChanged();
-        _meshRenderer.Mesh = _mesh;
+        (mesh.Positions, mesh.Normals, mesh.TextureCoordinates, mesh.Triangles) = (positions, normals, coordinates, [triangles]);
+        mesh.RecalculateBounds();
+        mesh.Bounds = mesh.Bounds.Grown(new Vector3(boundsPadding / 2));
     }
 
-    private Bounds BoundsOfBentBlades()
+    private Bounds BoundsOfGrownBlades()
     {
         var half = ((bladeHeight + bladeHeightRandom / 2) * (1 + bladeBend / 2) + windStrength + boundsPadding) / 2;
         var reach = 2 * ringRadius + ringWidth / 2 + bladeWidth + bladeWidthRandom + windStrength + boundsPadding;
         return new Bounds(new Vector3(0, half, 0), new Vector3(reach, half, reach));
     }
 
-    /// <summary>A strip that narrows to a tip. A straight one carries in its normals the way that it is to lean.</summary>
-    private void Grow(int blade, bool straight, Span<Vector3> positions, Span<Vector3> normals, Span<Vector2> coordinates)
+    /// <summary>A strip that narrows to a tip.</summary>
+    private void Grow(int blade, Span<Vector3> positions, Span<Vector3> normals, Span<Vector2> coordinates)
     {
         var seed = (float)blade;
         var (height, width) = (bladeHeight + (Hash(seed * 1.3f + 2.5f) - 0.5f) * bladeHeightRandom,
@@ -135,18 +160,22 @@ public sealed class GrassRingSetup : Behaviour
         {
             var (side, rise) = Corners[i];
             var up = new Vector3(0, height * rise, 0);
-            positions[i] = foot + right * (side * width * (1 - rise))
-                + (straight ? up : RotateAroundAxis(bendAxis, up, bladeBend * rise * rise));
-            normals[i] = straight ? forward : Vector3.Cross(right, lean).Normalized();
+            positions[i] = foot + right * (side * width * (1 - rise)) + RotateAroundAxis(bendAxis, up, bladeBend * rise * rise);
+            normals[i] = Vector3.Cross(right, lean).Normalized();
             coordinates[i] = new Vector2(side / 2 + 0.5f, rise);
         }
     }
 
     private Vector3 FootOf(int blade, float seed)
     {
-        var (z, x) = MathF.SinCos(MathF.Tau * (blade / bladesPerPoint) / pointCount);
         var (sin, cos) = MathF.SinCos(Hash(seed * 1.61803f) * MathF.Tau);
         var distance = ringRadius + (Hash(seed * 2.71828f) - 0.5f) * ringWidth;
-        return new Vector3(ringRadius * x + distance * cos, Hash(seed * 3.7f) * 0.002f, ringRadius * z + distance * sin);
+        return PointAt(blade / bladesPerPoint) + new Vector3(distance * cos, Hash(seed * 3.7f) * 0.002f, distance * sin);
+    }
+
+    private Vector3 PointAt(int number)
+    {
+        var (z, x) = MathF.SinCos(MathF.Tau * number / pointCount);
+        return new Vector3(ringRadius * x, 0, ringRadius * z);
     }
 }

@@ -68,6 +68,7 @@ public sealed class ScriptAccess
         (typeof(Component), nameof(Component.StopAllRoutines)),
         (typeof(Transform), nameof(Transform.SetParent)),
         (typeof(Renderer), nameof(Renderer.SharedMaterials)),
+        (typeof(Renderer), nameof(Renderer.Copies)),
         (typeof(LineRenderer), nameof(LineRenderer.PointCount)),
         (typeof(ParticleSystem), nameof(ParticleSystem.MostParticles)),
         (typeof(Camera), nameof(Camera.Draw)),

@@ -86,6 +86,7 @@ public sealed class SurfacesTest
         grass.shaderMode = GrassRingSetup.GrassShaderMode.GeometryShaderDesktop;
         grass.Rebuild();
         Assert.Equal(GrassRingSetup.DesktopShaderName, renderer.SharedMaterial!.Shader);
+        Assert.Equal((48, 16, 18), (renderer.Mesh.Positions.Length, renderer.Mesh.Triangles[0].Length / 3, renderer.Copies));
         Assert.Equal(0.819375f, renderer.Mesh.Bounds.Center.Y, 0.0001f);
         Assert.Equal(4.68f, renderer.Mesh.Bounds.Extents.X, 0.0001f);
 
@@ -95,6 +96,17 @@ public sealed class SurfacesTest
         (grass.pointCount, grass.bladesPerPoint) = (int.MaxValue, int.MaxValue);
         grass.Rebuild();
         Assert.InRange(grass.TotalBlades, 1, 100_000);
+    }
+
+    [Theory, InlineData(GrassRingSetup.GrassShaderMode.QuestCompatible), InlineData(GrassRingSetup.GrassShaderMode.GeometryShaderDesktop)]
+    public void Grass_of_either_make_grows_all_around_its_ring(GrassRingSetup.GrassShaderMode mode)
+    {
+        using var studio = new Studio();
+        new SceneObject("Grass").Add<GrassRingSetup>(grass => (grass.shaderMode, grass.bladeWidth) = (mode, 0.1f))
+            .Transform.Position = new Vector3(0, -0.3f, 8);
+        var picture = studio.Shoot($"grass {mode}");
+        for (var x = 30; x < 130; x += 20)
+            Assert.Contains(Enumerable.Range(x * 90, 20 * 90), at => picture.ColorAt(at / 90, at % 90).G > 0.1f);
     }
 
     private static MeshRenderer Thing(SceneObject root, string name, params Material[] materials) =>
