@@ -62,6 +62,17 @@ internal sealed partial class ScriptReference(Places places)
     [GeneratedRegex(@"(?:/// <summary>(?<remark>.*)</summary>\r?\n)?    public (?!static)(?:override )?\S+ (?<name>\w+)")]
     private static partial Regex PublicMember();
 
+    /// <summary>A public class in a source file, with the summary above it.</summary>
+    [GeneratedRegex(@"/// <summary>(?<remark>(?:(?!</summary>).)*)</summary>\s*(?:(?:///|\[)[^\n]*\s*)*public (?:\w+ )*class (?<name>\w+)",
+        RegexOptions.Singleline)]
+    private static partial Regex PublicClass();
+
+    [GeneratedRegex(@"<see cref=""(?:\w+\.)*(\w+)""/>")]
+    private static partial Regex Link();
+
+    [GeneratedRegex(@"\s*\n\s*/// ?|\s+")]
+    private static partial Regex Break();
+
     private static string Code(string text) => $"`{text}`";
 
     private static string Lower(string name) => char.ToLowerInvariant(name[0]) + name[1..];
@@ -105,8 +116,9 @@ internal sealed partial class ScriptReference(Places places)
     {
         Paragraph(ComponentsHeading);
         Paragraph("The kinds that `GetComp` finds. Each has its own members and those of the kind that it builds on; "
-            + "*slanted* ones are read-only.");
-        _page.Append("| kind | builds on | members | events |\n|---|---|---|---|\n");
+            + "*slanted* ones are read-only. A [scene document](scene-documents.md) sets them by the same names.");
+        _page.Append("| kind | | builds on | members | events |\n|---|---|---|---|---|\n");
+        var remarks = ReadRemarks();
         var open = new[] { typeof(Component), typeof(Netcode.NetworkObject), typeof(LuaEngine) }
             .SelectMany(type => type.Assembly.GetExportedTypes())
             .Where(type => type.IsAssignableTo(typeof(Component)) && ScriptAccess.Of(type).IsOpen).ToArray();
@@ -123,10 +135,20 @@ internal sealed partial class ScriptReference(Places places)
             var members = values[false].Select(value => Lower(value.Name)).Distinct()
                 .Select(name => access.FindWritable(name) != null ? name : $"*{name}*").Concat(methods);
             var events = values[true].Select(value => value.Name);
-            _page.Append($"| {Code(kind.Name)} | {LineOf(kind).Skip(1).FirstOrDefault()?.Name} | {string.Join(", ", members)} ");
+            _page.Append($"| {Code(kind.Name)} | {remarks.GetValueOrDefault(kind.Name)} | {LineOf(kind).Skip(1).FirstOrDefault()?.Name} ");
+            _page.Append($"| {string.Join(", ", members)} ");
             _page.Append($"| {string.Join(", ", events)} |\n");
         }
     }
+
+    /// <summary>What each kind is for, by its name.</summary>
+    private Dictionary<string, string> ReadRemarks() =>
+        (from folder in (string[])["engine", "netcode", "kovra"]
+         from file in Directory.GetFiles(Path.Combine(places.Root, "src", folder), "*.cs", SearchOption.AllDirectories)
+         from match in PublicClass().Matches(System.IO.File.ReadAllText(file))
+         select (Name: match.Groups["name"].Value, Remark: match.Groups["remark"].Value))
+        .DistinctBy(kind => kind.Name)
+        .ToDictionary(kind => kind.Name, kind => Break().Replace(Link().Replace(kind.Remark, "`$1`"), " ").Trim());
 
     private static IEnumerable<Type> LineOf(Type kind) => kind.IsAssignableTo(typeof(Component)) ? [kind, .. LineOf(kind.BaseType!)] : [];
 

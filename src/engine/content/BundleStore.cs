@@ -98,22 +98,11 @@ internal sealed class BundleStore(BundleCaches caches, Func<HttpRequest, HttpTra
     {
         if (!cache.IsValid) throw NoFolder(cache);
         var unfinished = Path.ChangeExtension(cache.FileOf(bundle), ".new");
-        var address = bundle.Address!.AbsoluteUri;
-        // A large room on a slow line may take its time. One on a line that has died must not keep the user waiting for as long.
-        var transfer = send(new HttpRequest("GET", address) { SaveTo = unfinished, TimeLimit = null, SizeLimit = bundle.Bytes });
-        using (cancellation.Register(transfer.Cancel))
-            while (!transfer.IsDone)
-            {
-                report(transfer.Progress);
-                await Task.WhenAny(transfer.Answer, Task.Delay(30, CancellationToken.None)).ConfigureAwait(false);
-            }
         try
         {
-            var answer = await transfer.Answer.ConfigureAwait(false);
-            cancellation.ThrowIfCancellationRequested();
-            if (answer.Failure is DownloadTooLargeException) throw Mismatch(bundle);
-            if (IsTroubleWithFolder(answer.Failure)) throw answer.Failure!;
-            if (!answer.Succeeded) throw new IOException($"{bundle.Address} cannot be downloaded. {answer.Error}", answer.Failure);
+            // Beside the catalog of a room server.
+            if (bundle.Address!.IsFile) File.Copy(bundle.Address.LocalPath, unfinished, overwrite: true);
+            else await Transfer(bundle, unfinished, report, cancellation).ConfigureAwait(false);
             using (var arrived = File.OpenRead(unfinished))
                 if (arrived.Length != bundle.Bytes || Bundle.ChecksumOf(arrived) != bundle.Checksum) throw Mismatch(bundle);
             lock (_inUse) cache.Add(bundle, unfinished, _inUse.Keys.ToHashSet());
@@ -123,6 +112,24 @@ internal sealed class BundleStore(BundleCaches caches, Func<HttpRequest, HttpTra
             throw new IOException($"Couldn't write to the cache folder {cache.Path}. {failure.Message}", failure);
         }
         finally { BundleCache.TryDelete(new FileInfo(unfinished)); }
+    }
+
+    private async Task Transfer(ContentCatalog.Bundle bundle, string file, Action<float> report, CancellationToken cancellation)
+    {
+        // A large room on a slow line may take its time. One on a line that has died must not keep the user waiting for as long.
+        var request = new HttpRequest("GET", bundle.Address!.AbsoluteUri) { SaveTo = file, TimeLimit = null, SizeLimit = bundle.Bytes };
+        var transfer = send(request);
+        using (cancellation.Register(transfer.Cancel))
+            while (!transfer.IsDone)
+            {
+                report(transfer.Progress);
+                await Task.WhenAny(transfer.Answer, Task.Delay(30, CancellationToken.None)).ConfigureAwait(false);
+            }
+        var answer = await transfer.Answer.ConfigureAwait(false);
+        cancellation.ThrowIfCancellationRequested();
+        if (answer.Failure is DownloadTooLargeException) throw Mismatch(bundle);
+        if (IsTroubleWithFolder(answer.Failure)) throw answer.Failure!;
+        if (!answer.Succeeded) throw new IOException($"{bundle.Address} cannot be downloaded. {answer.Error}", answer.Failure);
     }
 
     /// <summary>

@@ -19,6 +19,9 @@ public static class PackedScene
         var document = resources.Load<SceneDocument>(entry.File) ?? throw new InvalidDataException($"\"{address}\" is no scene.");
         document.Prepare(); // Else the first guest would wait for the player's template to be read.
         var scene = world.Scenes.LoadNow(entry.File[(entry.File.LastIndexOf('/') + 1)..], document.Make);
+        scene.IsFromBundles = true;
+        // Components of the room may ask for more out of the same catalog.
+        RemoteContent.Of(world).Take(catalog);
         scene.WhenUnloaded(() =>
         {
             resources.Dispose();

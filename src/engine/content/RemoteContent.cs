@@ -21,7 +21,7 @@ public sealed class RemoteContent : IDisposable
         _open = new OpenContent(_store, Resources.Shipped);
     }
 
-    public static RemoteContent Current => World.Current.Service(static world => new RemoteContent(world));
+    public static RemoteContent Current => Of(World.Current);
 
     /// <summary>The folder below which all is kept that was fetched.</summary>
     public string RuntimePath { get; }
@@ -44,9 +44,7 @@ public sealed class RemoteContent : IDisposable
         Begin<ContentCatalog>(async operation =>
         {
             var catalog = await Read(address, operation.Cancellation, timeLimit);
-            var place = _catalogs.FindIndex(known => known.Id == catalog.Id);
-            if (place < 0) _catalogs.Add(catalog);
-            else _catalogs[place] = catalog;
+            Take(catalog);
             return catalog;
         });
 
@@ -106,6 +104,15 @@ public sealed class RemoteContent : IDisposable
         return await Use(BundlesOf(label), operation, all => files.Where(all.Has<T>).Select(file => LoadOrFail<T>(all, file)).ToArray());
     });
 
+    internal static RemoteContent Of(World world) => world.Service(static world => new RemoteContent(world));
+
+    internal void Take(ContentCatalog catalog)
+    {
+        var place = _catalogs.FindIndex(known => known.Id == catalog.Id);
+        if (place < 0) _catalogs.Add(catalog);
+        else _catalogs[place] = catalog;
+    }
+
     public void Dispose()
     {
         foreach (var operation in _running.ToArray()) operation.Release();
@@ -144,6 +151,7 @@ public sealed class RemoteContent : IDisposable
         try
         {
             var scene = await load.Done ?? throw new OperationCanceledException("Another scene was wanted meanwhile.");
+            scene.IsFromBundles = true;
             operation.Undo = () => _world.Scenes.Unload(scene);
             scene.WhenUnloaded(() =>
             {

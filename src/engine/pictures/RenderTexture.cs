@@ -10,7 +10,7 @@ public sealed class RenderTexture : Texture
     }
 
     /// <summary>0, 2 or 4 samples for each pixel.</summary>
-    public int AntiAliasing { get; set; }
+    public int AntiAliasing { get; set => field = value switch { < 2 => 0, < 4 => 2, _ => 4 }; }
 
     /// <summary>Fills it with another texture, stretched to fit.</summary>
     public void CopyFrom(Texture source) => Screen.Current.Device?.Copy(source, this);

@@ -16,6 +16,9 @@ public sealed class Scene
     public string Name { get; }
     public bool IsLoaded { get; internal set; }
 
+    /// <summary>It was read from bundles, so nobody can load it again by its name alone.</summary>
+    public bool IsFromBundles { get; internal set; }
+
     /// <summary>Top objects in scene order.</summary>
     public IReadOnlyList<SceneObject> Roots => _roots;
 

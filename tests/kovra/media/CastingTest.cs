@@ -17,6 +17,23 @@ public sealed class CastingTest : IDisposable
 
     public void Dispose() => _files.Dispose();
 
+    [Fact]
+    public void A_page_also_fills_the_rooms_own_texture_until_the_cast_ends()
+    {
+        using var room = new TestRoom(scene: () => MediaKit.AddTv());
+        var mina = room.Enter(settings: usual => usual with { Display = DisplayKind.Offscreen },
+            before: () => Assert.True(Window.Open(World.Current, out var trouble) != null, trouble));
+        var wall = mina.Pdf().renderTexture = new RenderTexture(64, 36);
+        mina.Pdf().CmdSetPdf(Slides, 10);
+        AwaitPage(room, [mina], 0);
+        Assert.True(IsLit());
+        mina.Pdf().CmdStop();
+        room.Until(() => mina.OnScreen() == null);
+        Assert.False(IsLit());
+
+        bool IsLit() => mina.Do(() => wall.Read()!.ColorAt(32, 18).R > 0.1f);
+    }
+
     [Theory, InlineData("Atrium"), InlineData("Garden")]
     public void Two_others_and_a_latecomer_see_the_hosts_page_and_then_the_same_moment_of_a_film(string name)
     {

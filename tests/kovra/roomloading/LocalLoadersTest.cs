@@ -68,6 +68,14 @@ public sealed class LocalLoadersTest : IDisposable
     }
 
     [Fact]
+    public void What_a_headset_loader_brings_into_a_room_stands_on_its_server_too()
+    {
+        using var room = new TestRoom(room: "Atrium",
+            scene: () => new SceneObject("Stage").Add<AddressableXRLoader>(loader => loader.addressableReference = "furniture/Sofa"));
+        room.Await(() => room.Server.Do(() => Search.ByPath("Stage/Sofa")) != null);
+    }
+
+    [Fact]
     public void A_remote_scene_loader_finds_a_room_that_is_newer_than_the_catalog_and_downloads_it_once()
     {
         _test.Catalog.AddRoom("attic", "objects: [{ name: Beam }]").Publish();

@@ -46,6 +46,7 @@ public sealed class PackAccessTest : IDisposable
     public void It_can_set_what_is_offered_and_use_its_own_templates_in_each_other()
     {
         File.WriteAllText(Path.Combine(_pack.FullName, "Entrance.template.yaml"), "template: RoomSession");
+        File.WriteAllText(Path.Combine(_pack.FullName, "slides.texture.yaml"), "width: 640");
         var room = Read("""
             - { template: Entrance, SimpleNetworkManager: { sendRate: 60 } }
             - { name: Lamp, Light: { intensity: 2 } }
@@ -54,9 +55,18 @@ public sealed class PackAccessTest : IDisposable
             - { name: Gate, RoomAnimatorReset: { idleStateName: Shut } }
             - { name: Ball, NetworkThrowableObject: { throwSpeedThreshold: 2 } }
             - { name: Throwables, NetworkThrowableManager: { keepList: [Ball] } }
+            - { template: RoomMedia, NetworkImageSpawner: { spawnDistance: 4, spawnOffset: [0, 2, 0] } }
+            - { name: TV, NetworkPdfController: { renderTexture: slides }, Network360VideoController: { renderTexture: slides } }
+            - { name: Wall, MeshRenderer: { sharedMaterials: { mainTex: slides } }, Camera: { target: slides } }
+            - { name: Stickers, StickerMenuManager: { stickerButtonTemplate: StickerButton, stickerDatabase: StickerDatabase } }
+            - { template: FilmPlayer, TutorialVideoPlayerUI: { tutorialTitle: Welcome } }
+            - { name: Late, AddressableXRLoader: { addressableReference: furniture/Sofa }, XRTeleportDiagnostic: }
             - { name: Sword, Headset_NetworkObjects: { stealable: true }, GrabInteractable: { selectExited: { Sword: Release } } }
             """);
         Assert.Empty(room.Mistakes);
+        var texture = _world.World.Scenes.LoadNow("Room", room.Make).FindByPath("Wall")!.Find<Camera>()!.Target!;
+        Assert.Equal((640, 720), (texture.Width, texture.Height));
+        Assert.Same(texture, Search.ByName("Wall")!.Find<MeshRenderer>()!.SharedMaterial!.GetTexture(Material.MainTexture));
     }
 
     private SceneDocument Read(string objects)

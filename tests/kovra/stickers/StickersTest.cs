@@ -10,6 +10,30 @@ public class StickersTest
 {
     private const int Wave = 0, Heart = 4;
 
+    [Theory, InlineData(DeviceKind.Desktop), InlineData(DeviceKind.Phone), InlineData(DeviceKind.Headset)]
+    public void The_menu_on_a_rooms_wall_opens_sends_and_closes(DeviceKind device)
+    {
+        using var room = new TestRoom(room: "Atrium", scene: () =>
+            new SceneObject("Wall").Add<AddressableXRLoader>(wall => wall.addressableReference = "furniture/Sticker menu"));
+        var (mina, jonas) = (room.Enter("Mina", device), room.Enter("Jonas"));
+        room.Await(() => mina.All<StickerMenuManager>().Count == 1);
+        var menu = mina.Find<StickerMenuManager>();
+        Press("Open");
+        Press("StickerBtn_Heart");
+        Assert.NotNull(jonas.Do(() => Search.ByName("Emoji_Heart")));
+        Assert.False(menu.menuPanel!.Active);
+
+        void Press(string name)
+        {
+            var (button, eyes) = (mina.Find<Button>(name), mina.Do(() => Camera.Main!.Transform));
+            menu.Transform.WorldRotation = eyes.WorldRotation;
+            menu.Transform.Position += eyes.Position + eyes.Forward - button.Transform.Position;
+            room.Frames(2);
+            mina.Click(button);
+            room.Seconds(0.5f);
+        }
+    }
+
     [Theory]
     [InlineData(DeviceKind.Desktop, false), InlineData(DeviceKind.Phone, false), InlineData(DeviceKind.Headset, false)]
     [InlineData(DeviceKind.Desktop, true), InlineData(DeviceKind.Headset, true)]

@@ -66,7 +66,7 @@ public sealed class TabletAppsTest
         Look("sky");
 
         mina.OpenApp("Tutorial");
-        var tutorial = mina.Find<VideoPlayer>("Tutorial");
+        var tutorial = mina.Own<TutorialVideoPlayerUI>().Find<VideoPlayer>()!;
         room.Await(() => tutorial.IsPrepared);
         mina.Press("Play");
         Assert.True(tutorial.IsPlaying);
@@ -177,6 +177,18 @@ public sealed class TabletAppsTest
             var hits = new RayHit[8];
             return hits.Take(Physics.RayCastAll(sight, hits, length: 5, Layers.All, alsoTriggers: true)).Select(hit => hit.SceneObject);
         }
+    }
+
+    [Fact]
+    public void A_note_hangs_where_the_room_wants_it()
+    {
+        using var place = new TabletRoom();
+        var mina = place.Enter();
+        var spawner = mina.Find<NetworkNoteSpawner>();
+        (spawner.spawnDistance, spawner.spawnOffset) = (4, new Vector3(0, 3, 0));
+        WriteNote(mina, "Up here");
+        place.Room.Seconds(0.3f);
+        Near.Equal(mina.Position + new Vector3(0, 3, 4), mina.Find<NetworkNote>().Transform.Position, 0.1f);
     }
 
     [Fact]

@@ -205,7 +205,7 @@ public sealed class TabletPlayersTest : IDisposable
     public void The_tutorial_waits_for_a_press_seeks_while_paused_and_is_prepared_once()
     {
         _mina.OpenApp("Tutorial");
-        var player = _mina.Find<VideoPlayer>("Tutorial");
+        var player = _mina.Own<TutorialVideoPlayerUI>().Find<VideoPlayer>()!;
         Room.Await(() => player.IsPrepared);
         _mina.Press("Time");
         Assert.False(player.IsPlaying);

@@ -12,9 +12,6 @@ public abstract class CameraShot : Behaviour
     /// <summary>Goes on at its own pace while the room's time is slowed down or stands still.</summary>
     public bool useUnscaledTime;
 
-    /// <summary>Kept for tools that show the way.</summary>
-    public bool drawGizmos = true;
-
     private float _elapsed;
     private bool _playing;
     private bool _pingPongForward = true;

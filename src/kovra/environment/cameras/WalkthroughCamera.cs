@@ -28,9 +28,6 @@ public sealed class WalkthroughCamera : CameraShot
     /// <summary>How fast it turns; 0 is at once.</summary>
     public float lookSmoothSpeed = 4;
 
-    /// <summary>Kept for tools that show the way.</summary>
-    public int gizmoSamples = 64;
-
     private Quaternion _currentLook = Quaternion.Identity;
 
     public WalkthroughCamera() => duration = 20;

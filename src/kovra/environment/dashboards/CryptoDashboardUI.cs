@@ -2,8 +2,8 @@ using System.Numerics;
 using Kovra.Engine;
 
 /// <summary>
-/// A sample page, the overview of a portfolio, which shows how a whole screen is built in code. Everything is placed by
-/// shares of its parent, and so grows with the canvas.
+/// A sample page over the whole window, the overview of a portfolio, which shows how a screen is built in code. Everything is placed
+/// by shares of its parent, and so grows with the canvas.
 /// </summary>
 [OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class CryptoDashboardUI : Behaviour

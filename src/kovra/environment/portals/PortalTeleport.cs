@@ -24,6 +24,12 @@ public sealed partial class PortalTeleport : NetworkComponent
     /// <summary>Until the same person can use any portal again, so that nobody is thrown to and fro. 0 for at once.</summary>
     public float cooldownSeconds = 1.5f;
 
+    /// <summary>
+    /// Only what visitors touch on their own screens counts, and not also what the server sees a moment later: for a portal beside a
+    /// narrow path.
+    /// </summary>
+    public bool onlyLocalPlayerTrigger;
+
     /// <summary>A headset selects it by ray or touch.</summary>
     public bool teleportOnXrSelect = true;
 
@@ -91,6 +97,7 @@ public sealed partial class PortalTeleport : NetworkComponent
     {
         if (!destination.Exists() || !NetworkServer.Active && !NetworkClient.Active) return;
         if (NetworkBasePlayer.Behind(other) is not { NetworkObject.NetworkId: not 0 and var netId } player) return;
+        if (onlyLocalPlayerTrigger && !player.IsLocalPlayer) return;
         if (IsOnCooldown(netId) || IsLeftToSelection(player)) return;
         if (PortalReadyOnServer) ExecuteTeleport(player, netId, ignoreCooldown: false);
         else if (player.IsLocalPlayer) Ask(netId);

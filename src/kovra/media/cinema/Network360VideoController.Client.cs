@@ -14,6 +14,12 @@ public sealed partial class Network360VideoController
 
     /// <summary>Without one, the plain panoramic sky.</summary>
     [ClosedToScripts] public Material? skyboxMaterialTemplate;
+
+    /// <summary>
+    /// Gets the film, too, stretched to its size: for any surface of the room that shows this texture. The film is then decoded for
+    /// everybody in the room, and not only for those in the 360 view.
+    /// </summary>
+    [ClosedToScripts] public RenderTexture? renderTexture;
     [ClosedToScripts] public Video360RenderTextureFit.FitMode renderTextureFitMode;
     [ClosedToScripts] public int textureWidth = 3840, textureHeight = 1920, maxTextureWidth = 4096, maxTextureHeight = 2048;
     [ClosedToScripts] public bool useInteriorSphere = true;
@@ -35,7 +41,6 @@ public sealed partial class Network360VideoController
     [ClosedToScripts] public Material? SkyboxMaterial => _surface?.Sky;
     [ClosedToScripts] public Texture? VideoRenderTexture => videoPlayer?.Texture;
     public bool IsPrepared => videoPlayer is { IsPrepared: true };
-    private bool HasFilm => videoPlayer is { Url: not "" } or { Clip: not null };
     [NotInScenes] public int LastVideoWidth { get; private set; }
     [NotInScenes] public int LastVideoHeight { get; private set; }
 
@@ -88,11 +93,14 @@ public sealed partial class Network360VideoController
     protected override void LateTick()
     {
         if (_localViewActive) _surface?.FollowViewer();
+        if (VideoRenderTexture is { } picture) renderTexture.OrNone()?.CopyFrom(picture);
         if (!IsClient || !isPlaying || !IsAtEnd || Time.UnscaledNow - _reportedAt < ReportInterval) return;
         _reportedAt = Time.UnscaledNow;
         if (repeatPlaylist) CmdVideoFinished();
         else if (IsServer && !loopVideo) InternalPauseViaServer();
     }
+
+    private bool HasFilm => videoPlayer is { Url: not "" } or { Clip: not null };
 
     private bool IsAtEnd => videoPlayer is { IsPrepared: true, Length: > 0 } && videoPlayer.Time >= videoPlayer.Length;
 

@@ -5,7 +5,7 @@ using Kovra.Netcode;
 namespace Kovra.Network;
 
 /// <summary>Lets a client put a sticky note into the room.</summary>
-public sealed partial class NetworkNoteSpawner : BoundedSpawner
+public sealed partial class NetworkNoteSpawner : PlacingSpawner
 {
     /// <summary>Characters. More could not be read on a note; what is longer is cut.</summary>
     public const int LongestText = 300;
@@ -15,16 +15,14 @@ public sealed partial class NetworkNoteSpawner : BoundedSpawner
 
     public Template? noteTemplate;
 
-    /// <summary>Without a spawn point: metres ahead of the player, and then this much further.</summary>
-    public float spawnDistance = 0.5f;
-    public Vector3 spawnOffset;
-
     private readonly GuestAllowance _rate = new(NotesAtOnce, NotesPerSecond);
     private readonly SpawnQuota _notes = new(NotesPerGuest, NotesPerRoom);
 
     public static NetworkNoteSpawner? Instance => SceneSingleton.Get<NetworkNoteSpawner>() ?? Search.First<NetworkNoteSpawner>();
 
     [Command(FromAnyone = true)] public partial void CmdSpawnNote(string? noteText, Color noteColor, Vector3 position, Quaternion rotation);
+
+    private protected override (float Distance, Vector3 Offset) UsualPlace => (0.8f, new Vector3(0, 1.4f, 0));
 
     /// <param name="spawnPoint">The note is upright for whoever looks along its forward axis.</param>
     public void SpawnNote(string? noteText, Color noteColor, Transform? spawnPoint = null)
@@ -35,7 +33,7 @@ public sealed partial class NetworkNoteSpawner : BoundedSpawner
         else if (string.IsNullOrWhiteSpace(noteText)) Log.Warning("❌ Note text is empty!");
         else
         {
-            var (position, rotation) = SpawnPlace.Find(spawnPoint, spawnDistance, spawnOffset);
+            var (position, rotation) = FindPlace(spawnPoint);
             Log.Info($"📝 Requesting to spawn note: '{PeerText.OneLine(noteText)}' at {position}");
             CmdSpawnNote(noteText.CutTo(LongestText), noteColor, position, rotation);
         }

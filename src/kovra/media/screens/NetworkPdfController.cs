@@ -19,6 +19,9 @@ public sealed partial class NetworkPdfController : TvController
     /// <summary>Pixels. A page is drawn as large as fits.</summary>
     [ClosedToScripts] public int maxWidth = 1920, maxHeight = 1080;
 
+    /// <summary>Gets each page, too, stretched to its size: for any other surface of the room that shows this texture.</summary>
+    [ClosedToScripts] public RenderTexture? renderTexture;
+
     private PdfDownload? _download;
 
     [ClosedToScripts, Synced(Hook = nameof(OnPdfUrlChanged))] public partial string? pdfUrl { get; private set; }
@@ -188,5 +191,7 @@ public sealed partial class NetworkPdfController : TvController
         SharedTexture?.Destroy();
         SharedTexture = page;
         ShownPage = pageIndex;
+        if (page != null) renderTexture.OrNone()?.CopyFrom(page);
+        else renderTexture.OrNone()?.Fill(Color.Black);
     }
 }

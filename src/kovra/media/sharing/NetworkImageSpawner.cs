@@ -28,7 +28,7 @@ public sealed partial class NetworkImageSpawner : SharedFileSpawner
         else if (string.IsNullOrEmpty(imageUrl)) Log.Error("❌ Image URL is empty!");
         else
         {
-            var (position, rotation) = SpawnPlace.Find(spawnPoint, spawnDistance, spawnOffset);
+            var (position, rotation) = FindPlace(spawnPoint);
             Log.Info($"🖼️ Requesting to spawn image: {imageName} at {position}");
             Await(imageUrl);
             CmdSpawnImage(imageUrl, imageName, position, rotation);

@@ -36,7 +36,7 @@ public sealed partial class NetworkModelSpawner : SharedFileSpawner
             Log.Error("❌ Model URL is empty!");
             return;
         }
-        var (position, rotation) = SpawnPlace.Find(spawnPoint, spawnDistance, spawnOffset);
+        var (position, rotation) = FindPlace(spawnPoint);
         if (spawnPoint.Exists()) Log.Info($"📍 [Client] Using assigned SpawnPoint '{spawnPoint.Name}' at {position}");
         else Log.Warning($"⚠️ [Client] SpawnPoint is NULL! Falling back to player forward position: {position}");
         Log.Info($"🎨 Requesting to spawn model: {modelName} ({extension}) at {position}");

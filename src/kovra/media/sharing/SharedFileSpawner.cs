@@ -4,14 +4,10 @@ using Kovra.Engine;
 namespace Kovra.Network;
 
 /// <summary>Puts containers into the room whose content every client then downloads. So it bounds how often, and how many.</summary>
-public abstract class SharedFileSpawner : BoundedSpawner
+public abstract class SharedFileSpawner : PlacingSpawner
 {
     /// <summary>A guest gets so many at once, and then one every few seconds.</summary>
     public const int SpawnsAtOnce = 6, SecondsPerSpawn = 3;
-
-    /// <summary>Without a spawn point: metres ahead of the player, and then this much further.</summary>
-    public float spawnDistance = 2;
-    public Vector3 spawnOffset = new(0, 1.5f, 0);
 
     private readonly GuestAllowance _spawns = new(SpawnsAtOnce, 1.0 / SecondsPerSpawn);
     private string? _awaited;

@@ -1,6 +1,9 @@
 using Kovra.Engine;
 
-/// <summary>For whoever builds a room in which teleports do not work: the key D writes what is right and wrong to the log.</summary>
+/// <summary>
+/// For whoever builds a room in which teleports do not work: with a headset on, the key D writes what is right and wrong to the log.
+/// </summary>
+[OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class XRTeleportDiagnostic : Behaviour
 {
     /// <summary>Left empty, each is the first one there is.</summary>
@@ -11,6 +14,7 @@ public sealed class XRTeleportDiagnostic : Behaviour
     public string interactionLayerName = InteractionLayers.Teleport;
     public bool enableKeyDiagnostic = true;
 
+    [ClosedToScripts]
     public void DiagnoseAll()
     {
         Log.Info("========== XR TELEPORT DIAGNOSTIC ==========");
@@ -23,6 +27,7 @@ public sealed class XRTeleportDiagnostic : Behaviour
         Log.Info("========== END DIAGNOSTIC ==========");
     }
 
+    [ClosedToScripts]
     public void CheckLayers()
     {
         var (physics, interaction) = (Layers.Find(teleportLayerName), InteractionLayers.Find(interactionLayerName));
@@ -30,6 +35,7 @@ public sealed class XRTeleportDiagnostic : Behaviour
         Log.Info($"[Layers] Interaction layer '{interactionLayerName}': {interaction} {Verdict(interaction >= 0, "NOT FOUND")}");
     }
 
+    [ClosedToScripts]
     public void CheckRayInteractor()
     {
         if (!rayInteractor.Exists())
@@ -45,12 +51,14 @@ public sealed class XRTeleportDiagnostic : Behaviour
             $"Snap volumes: {(snaps ? "✅ Collide" : "❌ not Collide")}");
     }
 
+    [ClosedToScripts]
     public void CheckInteractionManager()
     {
         if (interactionManager.Exists()) Log.Info($"[InteractionManager] ✅ Found: {interactionManager.Name}");
         else Log.Error("[InteractionManager] ❌ No interaction manager was found.");
     }
 
+    [ClosedToScripts]
     public void CheckAllTeleportAreas()
     {
         var areas = Search.All<TeleportArea>(alsoInactive: true);
@@ -63,6 +71,7 @@ public sealed class XRTeleportDiagnostic : Behaviour
         }
     }
 
+    [ClosedToScripts]
     public void CheckAllTeleportAnchors()
     {
         var anchors = Search.All<TeleportAnchor>(alsoInactive: true);
@@ -72,6 +81,7 @@ public sealed class XRTeleportDiagnostic : Behaviour
                 $"Provider: {NameOf(anchor.Provider)}");
     }
 
+    [ClosedToScripts]
     public void CheckAllSnapVolumes()
     {
         var volumes = Search.All<SnapVolume>(alsoInactive: true);
@@ -88,7 +98,8 @@ public sealed class XRTeleportDiagnostic : Behaviour
 
     protected override void Tick()
     {
-        if (enableKeyDiagnostic && Input.WentDown(Key.D)) DiagnoseAll();
+        // Without a headset, D is a step to the right.
+        if (enableKeyDiagnostic && SceneObject.World.Settings.XrActive && Input.WentDown(Key.D)) DiagnoseAll();
     }
 
     private string LayerLine(Component part)

@@ -1,10 +1,11 @@
 using Kovra.Engine;
 
 /// <summary>Places one object of the catalog in its scene, and lets headset users teleport on it.</summary>
+[OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class AddressableXRLoader : Behaviour
 {
     /// <summary>The address of a template or a model.</summary>
-    public string addressableReference = "";
+    [ClosedToScripts] public string addressableReference = "";
 
     /// <summary>Without it, the object is placed below this one.</summary>
     public Transform? spawnParent;

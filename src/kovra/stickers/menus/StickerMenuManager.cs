@@ -5,6 +5,7 @@ using Kovra.Netcode;
 namespace Kovra.Stickers;
 
 /// <summary>A sticker menu that a room can put anywhere. It grows out of nothing when its button is pressed.</summary>
+[OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class StickerMenuManager : Behaviour
 {
     private const float ShortestDuration = 0.01f;

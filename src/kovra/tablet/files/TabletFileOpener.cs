@@ -60,7 +60,7 @@ public sealed class TabletFileOpener : Behaviour
         }
         var spawner = NetworkImageSpawner.Instance;
         if (spawner == null) Log.Error("❌ NetworkImageSpawner not found! Make sure it's in the scene.");
-        spawner?.SpawnImage(url, file.name, spawnPoint?.Place());
+        spawner?.SpawnImage(url, file.name, spawnPoint?.Place(spawner));
         TabletNotice.ShowSpawned(spawner, "Loading the picture…");
     }
 
@@ -88,7 +88,7 @@ public sealed class TabletFileOpener : Behaviour
         Log.Info("💡 Note: If you already have a model spawned, it will be automatically replaced with this one.");
         var spawner = NetworkModelSpawner.Instance;
         if (spawner == null) Log.Error("❌ NetworkModelSpawner not found! Make sure it's in the scene.");
-        var place = spawner == null ? null : (modelSpawnPoint ?? spawnPoint)?.Place(spawner.OwnModel);
+        var place = spawner == null ? null : (modelSpawnPoint ?? spawnPoint)?.Place(spawner, spawner.OwnModel);
         spawner?.SpawnModel(file.GetDownloadUrl(), file.name, ModelExtensionOf(file), place);
         TabletNotice.ShowSpawned(spawner, "Loading the model…");
     }

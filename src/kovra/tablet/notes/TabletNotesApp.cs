@@ -40,7 +40,7 @@ public sealed class TabletNotesApp : Behaviour
         var spawner = NetworkNoteSpawner.Instance;
         if (spawner == null) Log.Error("❌ NetworkNoteSpawner not found! Make sure it's in the scene.");
         else Log.Info($"📝 Spawning networked note: '{text}' with color {currentColor}");
-        spawner?.SpawnNote(text, currentColor, locationNotes?.Place());
+        spawner?.SpawnNote(text, currentColor, locationNotes?.Place(spawner));
         TabletNotice.ShowSpawned(spawner);
         _sentText = text;
         noteInputField.Text = "";

@@ -2,7 +2,8 @@ using Kovra.Engine;
 
 namespace Kovra.UI;
 
-/// <summary>Plays one video that comes with the program, for this user alone.</summary>
+/// <summary>Plays one video that comes with the program or the room, for this user alone.</summary>
+[OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class TutorialVideoPlayerUI : VideoPanel
 {
     public VideoClip? tutorialClip;
@@ -27,12 +28,13 @@ public sealed class TutorialVideoPlayerUI : VideoPanel
         PrepareVideo();
     }
 
-    /// <summary>The clip is prepared again when the panel is next shown.</summary>
+    /// <summary>Back at the first picture. A hidden panel gets ready when it is next shown.</summary>
     public void StopVideo()
     {
         Player.Stop();
         loadingSpinner?.ActiveSelf = false;
         ShowPlayback();
+        if (IsActive && tutorialClip != null) PrepareVideo();
     }
 
     protected override string TimeText(double seconds) => FormatTime(seconds);

@@ -1,9 +1,13 @@
 using System.Numerics;
 using Kovra.Engine;
+using Kovra.Netcode;
+using Kovra.Network;
 
 namespace Kovra.UI;
 
-/// <summary>Where something from the tablet appears: upright before the eyes, short of a wall, beside what hangs there.</summary>
+/// <summary>
+/// Where something from the tablet appears: upright before the eyes or where the room wants it, short of a wall, beside what hangs there.
+/// </summary>
 public sealed class TabletSpawnPoint : Behaviour
 {
     /// <summary>To the right and upwards, in steps of <see cref="size"/>; the best first.</summary>
@@ -16,7 +20,7 @@ public sealed class TabletSpawnPoint : Behaviour
     /// <summary>Metres. Notes appear before pictures, and must not cover them.</summary>
     private const float FarthestPicture = 2.4f;
 
-    /// <summary>Metres.</summary>
+    /// <summary>Metres, where the room does not say.</summary>
     public float distance = 2;
 
     /// <summary>Of the room that one thing needs: metres wide and high.</summary>
@@ -24,20 +28,23 @@ public sealed class TabletSpawnPoint : Behaviour
 
     /// <summary>Moves there, for the spawner that is asked next.</summary>
     /// <param name="giving">What is about to give way, and so is not in the way.</param>
-    public Transform Place(SceneObject? giving = null)
+    public Transform Place(PlacingSpawner? spawner = null, SceneObject? giving = null)
     {
         if (Camera.Main?.Transform is not { } eyes) return Transform;
         var facing = Rotation.FromAngles(0, eyes.Angles.Y, 0);
         var things = 1 << ProjectLayers.NumberOf(ProjectLayers.Grabbable);
-        var inView = Array.FindAll(Places, place => MathF.Abs(place.X) * size.X < distance);
-        var points = Array.ConvertAll(inView, place => ShortOfWalls(new Vector3(place * size, distance)));
+        var ahead = MathF.Max(spawner?.spawnDistance ?? distance, 0);
+        var middle = spawner?.spawnOffset is { } offset && NetworkClient.LocalPlayer?.Transform is { } player
+            ? player.Position + offset : eyes.Position;
+        var inView = Array.FindAll(Places, place => MathF.Abs(place.X) * size.X <= ahead);
+        var points = Array.ConvertAll(inView, place => ShortOfWalls(new Vector3(place * size, ahead)));
         Transform.SetPose(points.FirstOrDefault(IsFree, points[0]), facing);
         return Transform;
 
-        Vector3 ShortOfWalls(Vector3 offset)
+        Vector3 ShortOfWalls(Vector3 way)
         {
             var walls = Layers.DefaultMask & ~(things | Config.LocalPlayerLayerMask);
-            return Sight.ShortOfObstacles(eyes.Position, eyes.Position + Vector3.Transform(offset, facing), walls);
+            return Sight.ShortOfObstacles(eyes.Position, middle + Vector3.Transform(way, facing), walls);
         }
 
         bool IsFree(Vector3 point) => Parts.All(part => SeesNothing(point + Vector3.Transform(new Vector3(part * size, 0), facing)));

@@ -80,6 +80,18 @@ public class PortalTest
         }
     }
 
+    [Theory]
+    [InlineData(false, 1)]
+    [InlineData(true, 0)]
+    public void The_server_takes_along_whom_it_sees_in_the_portal_unless_only_their_own_step_counts(bool onlyOwnStep, int crossings)
+    {
+        using var room = new TestRoom(AddPortals);
+        var mina = room.EnterDesktop();
+        room.Server.Find<PortalTeleport>("One").onlyLocalPlayerTrigger = onlyOwnStep;
+        mina.Find<PortalTeleport>("One").SceneObject.ActiveSelf = false;
+        Assert.Equal(crossings, Crossings(room, mina, () => mina.Do(() => mina.Player.Transform.Position = Here), 0.7f));
+    }
+
     [Fact]
     public void A_headset_walks_through_and_travels_when_it_selects_the_portal()
     {
