@@ -27,7 +27,7 @@ internal static class Fair
     }
 
     /// <summary>A floor of 3 by 3 metres that goes from its place so far, and back.</summary>
-    public static void AddPlatform(string name, Vector3 place, Vector3 way, float speed = 2)
+    public static void AddPlatform(string name, Vector3 place, Vector3 way, float speed = 2, bool runs = true)
     {
         var platform = new SceneObject(name, active: false);
         platform.Transform.Position = place;
@@ -36,7 +36,8 @@ internal static class Fair
         platform.Add<RigidBody>(body => (body.IsKinematic, body.UsesGravity, body.IsSmooth) = (true, false, true));
         platform.Add<BoxCollider>(floor => floor.Size = new Vector3(3, 0.2f, 3));
         platform.Add<PlatformSurface>();
-        platform.Add<PongPong>(mover => (mover.localPositionA, mover.localPositionB, mover.speed) = (place, place + way, speed));
+        platform.Add<PongPong>(mover =>
+            (mover.localPositionA, mover.localPositionB, mover.speed, mover.playOnEnable) = (place, place + way, speed, runs));
         var zone = new SceneObject("Riders", platform.Transform);
         zone.Add<BoxCollider>(box => (box.Size, box.Center, box.IsTrigger) = (new(3, 1.4f, 3), new(0, 0.8f, 0), true));
         zone.Add<MovingPlatformRiderZone>();

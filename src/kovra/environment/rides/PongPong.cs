@@ -46,6 +46,13 @@ public sealed class PongPong : NetworkComponent
 
     public void StopLoop() => loopState = LoopState.Idle;
 
+    /// <summary>As when the room opened: one that did not run then stands still.</summary>
+    public void BeginAnew()
+    {
+        if (playOnEnable) StartLoop();
+        else StopLoop();
+    }
+
     public void SnapToLocalPosition(Vector3 localPosition) => SnapToWorldPosition(LocalToWorld(localPosition));
 
     public void SnapToWorldPosition(Vector3 worldPosition) => Transform.Position = worldPosition;
@@ -66,7 +73,7 @@ public sealed class PongPong : NetworkComponent
 
     protected override void OnEnabled()
     {
-        if (playOnEnable && ShouldSimulate()) StartLoop();
+        if (ShouldSimulate()) BeginAnew();
     }
 
     protected override void OnDisabled() => StopLoop();

@@ -256,8 +256,16 @@ public sealed partial class NetworkAdminManager : NetworkComponent
 
     private void RunCmdResetScene()
     {
-        if (!IsSenderAdmin || !RequireLayer()) return;
+        if (IsSenderAdmin) ServerResetScene();
+    }
+
+    /// <summary>The one reset of a room, whoever asks for it.</summary>
+    internal void ServerResetScene()
+    {
+        if (!RequireLayer()) return;
         ReleaseAllGrabbableAuthority(GrabbableLayer);
+        // First what else is networked, and the size of all; what can be grabbed has a better memory of its place.
+        Search.First<RoomResetManager>()?.MoveObjectsBack();
         var poses = _spawnRegistry.StartPosesOf(ThingsOn(GrabbableLayer));
         foreach (var (netId, position, rotation) in poses) ApplyServerResetPose(NetworkServer.Spawned[netId], position, rotation);
         Log.Info($"[NetworkAdminManager] Reset {poses.Count} objects on server — syncing to clients.");

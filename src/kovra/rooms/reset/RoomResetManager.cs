@@ -1,8 +1,12 @@
 using System.Numerics;
 using Kovra.Engine;
 using Kovra.Netcode;
+using Kovra.UI;
 
-/// <summary>Puts every networked object back where it was when the server started. A room's own buttons may ask for it.</summary>
+/// <summary>
+/// Knows where every networked object was when the server started, and puts it back. A room's own buttons may ask for the whole
+/// reset, which <see cref="NetworkAdminManager"/> does.
+/// </summary>
 public sealed partial class RoomResetManager : NetworkComponent
 {
     /// <summary>Left empty, the active scene.</summary>
@@ -12,7 +16,7 @@ public sealed partial class RoomResetManager : NetworkComponent
     private readonly List<NetworkObjectStartData> _savedObjects = [];
 
     /// <summary>A server's change of scene cannot load such a room again.</summary>
-    internal static bool IsRoomDownloaded => AddressableSceneLoader.Instance is { HasLoadedAddressableScene: true };
+    internal static bool IsRoomDownloaded => World.Current.Scenes.Active.IsFromBundles;
 
     [Command(FromAnyone = true), OpenToPacks] public partial void ResetRoom();
 
@@ -20,8 +24,7 @@ public sealed partial class RoomResetManager : NetworkComponent
     {
         if (!NetworkServer.RunsFor(typeof(RoomResetManager))) return;
         _savedObjects.Clear();
-        foreach (var thing in Search.All<NetworkObject>())
-            _savedObjects.Add(new(thing, thing.Transform.Position, thing.Transform.WorldRotation, thing.Transform.LocalScale));
+        _savedObjects.AddRange(Search.All<NetworkObject>().Select(thing => new NetworkObjectStartData(thing)));
         Log.Info($"Saved start data for {_savedObjects.Count} NetworkIdentity objects.");
     }
 
@@ -46,29 +49,38 @@ public sealed partial class RoomResetManager : NetworkComponent
         if (reloadSceneInsteadOfMoveObjects)
             Log.Warning("[RoomResetManager] reloadSceneInsteadOfMoveObjects ignored — room uses downloaded content. "
                 + "Resetting object positions instead.");
-        MoveObjectsBack();
+        if (NetworkAdminManager.Instance is { } admin) admin.ServerResetScene();
+        else MoveObjectsBack();
     }
 
-    private void MoveObjectsBack()
+    internal void MoveObjectsBack()
     {
         foreach (var saved in _savedObjects) saved.ResetTransform();
         Log.Info("Room reset complete.");
     }
 
-    private sealed record NetworkObjectStartData(
-        NetworkObject identity, Vector3 startPosition, Quaternion startRotation, Vector3 startScale)
+    /// <summary>The place is kept in the space of the parent: a seat in a gondola belongs where that is now.</summary>
+    private sealed class NetworkObjectStartData(NetworkObject identity)
     {
+        private readonly Transform? _parent = identity.Transform.Parent;
+        private readonly Vector3 _startPosition = identity.Transform.LocalPosition;
+        private readonly Quaternion _startRotation = identity.Transform.LocalRotation;
+        private readonly Vector3 _startScale = identity.Transform.LocalScale;
+
         public void ResetTransform()
         {
             if (!identity.Exists()) return;
-            identity.Transform.LocalScale = startScale;
+            var parent = _parent.OrNone();
+            var position = parent?.ToWorldPoint(_startPosition) ?? _startPosition;
+            var rotation = parent == null ? _startRotation : parent.WorldRotation * _startRotation;
+            identity.Transform.LocalScale = _startScale;
             if (identity.Find<SharedBody>() is { } body)
             {
-                body.PutAt(startPosition, startRotation);
+                body.PutAt(position, rotation);
                 return;
             }
-            identity.Transform.SetPose(startPosition, startRotation);
-            identity.Find<PongPong>()?.StartLoop();
+            identity.Transform.SetPose(position, rotation);
+            identity.Find<PongPong>()?.BeginAnew();
             identity.Find<NetworkTransform>()?.Jump();
         }
     }

@@ -3,6 +3,7 @@ using Kovra.Engine;
 using Kovra.Network;
 using Kovra.Tests.Interaction;
 using Kovra.Tests.Media;
+using Kovra.Tests.Rides;
 using Kovra.Tests.Scripting;
 using Kovra.UI;
 
@@ -209,6 +210,44 @@ public class AdministrationTest
         Ask(room, host.Person, admin => admin.RequestResetScene());
         room.Seconds(1);
         Near.Equal(Things.Start, host.Box.Position);
+    }
+
+    [Theory, InlineData(false), InlineData(true)]
+    public void The_button_of_a_room_and_that_of_the_tablet_do_the_same_reset(bool isOfRoom)
+    {
+        using var room = new TestRoom(scene: () =>
+        {
+            Things.AddBox("SnapPiece");
+            Things.Add("SnapZone", "Zone", Things.Start);
+            Fair.AddPlatform("Lift", new(10, 0, 0), new(0, 4, 0));
+            Fair.AddPlatform("Stage", new(20, 0, 0), new(0, 4, 0), runs: false);
+        });
+        var host = room.Enter("Host", admin: true);
+        host.Find<XRSnapPlaceable>().CmdRequestSnap(0, default, Quaternion.Identity);
+        room.Server.Box().LocalScale *= 2;
+        room.Server.Find<PongPong>("Stage").StartLoop();
+        room.Until(() => room.Server.Find<PongPong>("Stage").Transform.Position.Y > 2);
+        Assert.True(room.Server.Find<XRSnapZone>().IsOccupied);
+
+        if (isOfRoom) host.Do(() => host.Find<RoomResetManager>().ResetRoom());
+        else Ask(room, host, admin => admin.RequestResetScene());
+        room.Seconds(4);
+        Assert.Equal((false, 1f), (host.Find<XRSnapZone>().IsOccupied, host.Box().LocalScale.X));
+        Assert.Equal(0, host.Find<PongPong>("Stage").Transform.Position.Y, 0.01f);
+        Assert.True(host.Find<PongPong>("Lift").Transform.Position.Y > 0.1f);
+    }
+
+    [Theory, InlineData(false), InlineData(true)]
+    public void A_downloaded_room_is_not_loaded_again_by_a_reset(bool isOfRoom)
+    {
+        using var room = new TestRoom(room: "Atrium");
+        room.Server.Find<RoomResetManager>().reloadSceneInsteadOfMoveObjects = true;
+        room.Server.Find<NetworkAdminManager>().reloadSceneWithServerOnReset = true;
+        var host = room.Enter("Host", admin: true);
+        if (isOfRoom) host.Do(() => host.Find<RoomResetManager>().ResetRoom());
+        else Ask(room, host, admin => admin.RequestResetScene());
+        room.Seconds(1);
+        Assert.True(host.IsIn && room.Logged("the room was loaded from downloaded content"));
     }
 
     [Fact]
