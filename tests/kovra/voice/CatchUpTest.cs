@@ -11,12 +11,10 @@ public sealed class CatchUpTest
     public void After_a_bad_half_minute_somebody_who_speaks_on_is_soon_heard_as_promptly_as_before_without_a_gap()
     {
         using var room = new TestRoom();
-        var file = Path.GetTempFileName();
-        using (var writer = new WavWriter(file, 1, Sound.Rate)) writer.Write([.. Vowel(1.8f, 0.05f), .. Vowel(0.2f, 0.3f)]);
-        var (mina, jonas) = (room.EnterSpeaking("Mina", $"Desk={file}"), room.Enter("Jonas"));
-        File.Delete(file);
+        var (mina, jonas) = (room.EnterShouting("Mina"), room.Enter("Jonas"));
         var ears = new Ears(room, jonas);
         SetLines(loss: 0, jitter: 0.01);
+        mina.ReopenMicrophone();
         room.Seconds(2);
         var promptly = TimeOfShout();
 
@@ -29,7 +27,7 @@ public sealed class CatchUpTest
         Assert.Equal(promptly, TimeOfShout(), 0.06f);
         Assert.Equal(gaps, jonas.VoiceOf(mina).Underruns);
 
-        float TimeOfShout() => ears.SecondsUntilLoud(0.3f, seconds: 2);
+        float TimeOfShout() => ears.SecondsUntilLoud(VoiceKit.ShoutLevel, VoiceKit.SecondsPerShout);
 
         void SetLines(double loss, double jitter)
         {
@@ -40,10 +38,10 @@ public sealed class CatchUpTest
     [Fact]
     public void A_voice_that_catches_up_does_not_click_and_keeps_its_pitch()
     {
-        var spoken = Vowel(seconds: 10);
+        var spoken = VoiceKit.Vowel(seconds: 10);
         var (heard, framesLeft) = Play(spoken, framesLate: 20);
         Assert.InRange(framesLeft, 0, 2);
-        Assert.InRange(SharpestBend(heard), 0, 1.01f * SharpestBend(spoken));
+        Assert.InRange(VoiceKit.SharpestBend(heard), 0, 1.01f * VoiceKit.SharpestBend(spoken));
         Assert.Equal(PeriodsPerSecond(spoken), PeriodsPerSecond(heard), 1f);
     }
 
@@ -78,23 +76,6 @@ public sealed class CatchUpTest
         Assert.Equal(0, buffer.Underruns);
         return ([.. heard], (float)buffer.Count / Frame);
     }
-
-    /// <summary>Its pitch of 120 Hz rises and falls a little, as that of any voice does.</summary>
-    private static float[] Vowel(float seconds, float level = 0.1f)
-    {
-        var samples = new float[(int)(seconds * Sound.Rate)];
-        for (var i = 0; i < samples.Length; i++)
-        {
-            var time = (double)i / Sound.Rate;
-            var phase = Math.Tau * 120 * time + 2 * Math.Sin(Math.Tau * time);
-            for (var harmonic = 1; harmonic <= 8; harmonic++) samples[i] += level / harmonic * (float)Math.Sin(harmonic * phase);
-        }
-        return samples;
-    }
-
-    /// <summary>A click bends the curve far more than a voice can.</summary>
-    private static float SharpestBend(float[] samples) =>
-        Enumerable.Range(1, samples.Length - 2).Max(i => Math.Abs(samples[i - 1] - 2 * samples[i] + samples[i + 1]));
 
     private static float PeriodsPerSecond(float[] samples) =>
         (float)Sound.Rate / samples.Length * Enumerable.Range(1, samples.Length - 1).Count(i => samples[i - 1] < 0 && samples[i] >= 0);

@@ -10,8 +10,28 @@ internal static class VoiceKit
     /// <summary>Of the tone that a simulated microphone hears.</summary>
     public const float ToneRms = 0.212f;
 
+    public const float ShoutLevel = 0.3f, SecondsPerShout = 2;
+
     public static Person EnterSpeaking(this TestRoom room, string name = "Mina", string microphones = "Desk=440", Action? before = null) =>
         room.Enter(name, settings: usual => usual with { Microphones = microphones }, before: before);
+
+    /// <summary>Speaks without a pause, and shouts in the middle of each two seconds since the microphone was opened.</summary>
+    public static Person EnterShouting(this TestRoom room, string name)
+    {
+        var file = Path.GetTempFileName();
+        using (var writer = new WavWriter(file, 1, Sound.Rate))
+            writer.Write([.. Vowel(SecondsPerShout / 2, 0.05f), .. Vowel(0.2f, ShoutLevel), .. Vowel(SecondsPerShout / 2 - 0.2f, 0.05f)]);
+        var person = room.EnterSpeaking(name, $"Desk={file}");
+        File.Delete(file);
+        return person;
+    }
+
+    /// <summary>The two seconds begin now.</summary>
+    public static void ReopenMicrophone(this Person person)
+    {
+        person.Do(person.Voice().StopMicrophone);
+        person.Do(person.Voice().StartMicrophone);
+    }
 
     public static NetworkVoiceChat Voice(this Person person) => person.Own<NetworkVoiceChat>();
 
@@ -25,6 +45,23 @@ internal static class VoiceKit
 
     public static float[] Tone(float amplitude, int samples = 960, float hertz = 440, int rate = 48000) =>
         [.. Enumerable.Range(0, samples).Select(i => amplitude * MathF.Sin(MathF.Tau * hertz * i / rate))];
+
+    /// <summary>Its pitch of 120 Hz rises and falls a little, as that of any voice does.</summary>
+    public static float[] Vowel(float seconds, float level = 0.1f)
+    {
+        var samples = new float[(int)(seconds * Sound.Rate)];
+        for (var i = 0; i < samples.Length; i++)
+        {
+            var time = (double)i / Sound.Rate;
+            var phase = Math.Tau * 120 * time + 2 * Math.Sin(Math.Tau * time);
+            for (var harmonic = 1; harmonic <= 8; harmonic++) samples[i] += level / harmonic * (float)Math.Sin(harmonic * phase);
+        }
+        return samples;
+    }
+
+    /// <summary>A click bends the curve far more than a voice can.</summary>
+    public static float SharpestBend(IReadOnlyList<float> samples) =>
+        Enumerable.Range(1, samples.Count - 2).Max(i => Math.Abs(samples[i - 1] - 2 * samples[i] + samples[i + 1]));
 
     public static byte[] TonePacket(int rate = 48000)
     {

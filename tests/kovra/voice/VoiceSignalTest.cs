@@ -34,6 +34,24 @@ public sealed class VoiceSignalTest : IDisposable
         Assert.Equal(0, VoiceOpusCodec.CreateDecoderOnly(48000, 1).Encode(new short[960], 0, 960));
     }
 
+    [Theory]
+    [InlineData(8000)]
+    [InlineData(24000)]
+    public void A_voice_from_a_microphone_with_another_rate_has_no_seams(int rate)
+    {
+        var codec = VoiceOpusCodec.CreateEncoderDecoder(rate, 1, 24000);
+        var tone = Array.ConvertAll(VoiceKit.Tone(0.3f, rate, hertz: 400, rate), SoundSamples.FloatToPcm16);
+        var receiver = new VoiceReceiver(_settings);
+        var heard = new List<float>();
+        for (var start = 0; start < rate; start += rate / 50)
+        {
+            var length = codec.Encode(tone, start, rate / 50);
+            heard.AddRange(receiver.Decode(VoicePacket.BuildVoicePacketOpus(codec.EncodeBuffer!, length, rate / 50, rate)));
+        }
+        Assert.Equal(Sound.Rate, heard.Count);
+        Assert.InRange(VoiceKit.SharpestBend(heard[(Sound.Rate / 2)..]), 0, 2 * VoiceKit.SharpestBend(VoiceKit.Tone(0.3f, hertz: 400)));
+    }
+
     [Fact]
     public void A_full_ring_overwrites_its_oldest_samples()
     {

@@ -3,6 +3,8 @@ using Kovra.Engine;
 /// <summary>Turns the packets of one speaker into samples at the listener's rate. Any of them may be broken on purpose.</summary>
 public sealed class VoiceReceiver(NetworkVoiceChat voice)
 {
+    private const int LongestFrameMs = 120;
+
     private VoiceOpusCodec? _codec;
     private short[] _pcm = [];
     private float[] _samples = [];
@@ -23,27 +25,29 @@ public sealed class VoiceReceiver(NetworkVoiceChat voice)
         var opus = packet[VoicePacket.PacketHeaderBytes..];
         if (announced == 0 || opus.IsEmpty) return [];
 
-        if (_pcm.Length < announced) _pcm = new short[announced];
-        var decoded = EnsureOpusDecoderForRate(rate).Decode(opus, 0, opus.Length, _pcm, 0, announced);
+        // The codec itself brings a voice to the listener's rate, with no seam between two packets.
+        var codec = EnsureOpusDecoder();
+        var most = Math.Min(announced * (codec.SampleRate / 1000) / (rate / 1000), codec.SampleRate * LongestFrameMs / 1000);
+        if (_pcm.Length < most) _pcm = new short[most];
+        var decoded = codec.Decode(opus, 0, opus.Length, _pcm, 0, most);
         if (decoded <= 0)
         {
             if (MayWarn()) Log.Warning($"[Voice] Opus decode failed on {voice.SpeakerName} (rate={rate}, frame={announced}).");
             return [];
         }
         Count(decoded, rate);
-        return ResamplePcm16ToFloat(_pcm.AsSpan(0, decoded), rate, voice.sampleRate);
+        return ToFloat(_pcm.AsSpan(0, decoded));
     }
 
-    private ReadOnlySpan<float> ResamplePcm16ToFloat(ReadOnlySpan<short> pcm, int sourceRate, int targetRate)
+    private ReadOnlySpan<float> ToFloat(ReadOnlySpan<short> pcm)
     {
         if (_samples.Length < pcm.Length) _samples = new float[pcm.Length];
-        var samples = _samples.AsSpan(0, pcm.Length);
-        for (var i = 0; i < pcm.Length; i++) samples[i] = SoundSamples.Pcm16ToFloat(pcm[i]);
-        return sourceRate == targetRate ? samples : Resampler.Convert(samples, sourceRate, targetRate);
+        for (var i = 0; i < pcm.Length; i++) _samples[i] = SoundSamples.Pcm16ToFloat(pcm[i]);
+        return _samples.AsSpan(0, pcm.Length);
     }
 
-    private VoiceOpusCodec EnsureOpusDecoderForRate(int rateHz) =>
-        _codec?.SampleRate == rateHz ? _codec : _codec = VoiceOpusCodec.CreateDecoderOnly(rateHz, 1);
+    private VoiceOpusCodec EnsureOpusDecoder() =>
+        _codec?.SampleRate == voice.sampleRate ? _codec : _codec = VoiceOpusCodec.CreateDecoderOnly(voice.sampleRate, 1);
 
     // Once a second, so that a guest cannot fill the disks of the others.
     private bool MayWarn()
