@@ -113,7 +113,11 @@ sealed class Link : IDisposable
         var isNew = isPulse ? number > _newestPulse : _received.IsNew(number);
         if (!isNew || !_seal.TryOpen(packet, number, out body)) return false;
         if (isPulse) _newestPulse = number;
-        else _received.Add(number, now);
+        else
+        {
+            if (number > _received.Newest + 1) _pace.NoteLossOnWayBack(now);
+            _received.Add(number, now);
+        }
         _heardAt = now;
         _bytesReceived += packet.Length;
         return true;

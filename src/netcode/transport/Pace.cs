@@ -7,9 +7,10 @@ namespace Kovra.Netcode;
 /// </summary>
 sealed class Pace
 {
-    // Bytes a second. The smallest carries one speaker, in packets of two or three words.
+    /// <summary>Bytes a second: one speaker, in packets of two or three words.</summary>
+    public const double SmallestRate = 5_500;
+
     private const double FirstRate = 600_000;
-    private const double SmallestRate = 5_500;
     private const double LargestRate = 20_000_000;
 
     private const int FirstWindow = 64 * Packet.Size;
@@ -20,23 +21,26 @@ sealed class Pace
     private const double SecondsToWatch = 0.3;
     private const double SecondsToGuess = 0.1;
     private const double SecondsToForget = 3;
-    private const double SecondsToRepeat = 10;
     private const double LongDelay = 0.09;
+
+    // Both ends work in frames, and a few of those pass as well.
+    private const double ShortDelay = 0.05;
+    private const double SecondsUntilBold = 30;
+    private const double ShareWithRepeats = 0.85;
     private const double HeavyLoss = 0.1;
     private const int FewLost = 5_000;
 
-    private const double SmallestGrowth = 0.03;
-    private const double ShareWithRepeats = 0.85;
-
     private readonly RoundTrips _trips = new();
+    private readonly RepeatAllowance _repeats = new();
     private double _rate = FirstRate;
     private double _rateBeforeQueue;
-    private double _growth = 1;
     private bool _isQueueing;
-    private double _lostAt = double.NegativeInfinity;
+    private double _queuedAt = double.NegativeInfinity;
+
+    // In a row. A queue stays, and a busy moment is over by the next look.
+    private int _lateLooks;
     private double _allowedAt;
     private double _allowance;
-    private double _spare;
 
     // Since the last look at the line.
     private double _watchedSince;
@@ -72,7 +76,7 @@ sealed class Pace
         UnderWay += size;
         _sent += size;
         _allowance -= size;
-        _spare = Math.Max(_spare - size, -2 * LongestBurst * _rate);
+        _repeats.Left(size);
     }
 
     public void Arrived(int size)
@@ -85,18 +89,21 @@ sealed class Pace
     public void Lost(int size)
     {
         UnderWay -= size;
-        _lost += size;
         LossShare += (1 - LossShare) / 128;
     }
 
     /// <summary>A later packet has arrived, so this was no stall of the other end.</summary>
-    public void NoteLoss(double now) => _lostAt = now;
+    public void NoteLoss(double now, int size)
+    {
+        _repeats.NoteLoss(now);
+        _lost += size;
+    }
 
-    /// <summary>
-    /// How many bytes may leave once more, lost or not: none while the line loses nothing, and never more than it carries
-    /// beside all else.
-    /// </summary>
-    public int RoomToRepeat(double now) => now - _lostAt < SecondsToRepeat ? (int)_spare : 0;
+    /// <summary>Most lines that lose packets do so both ways.</summary>
+    public void NoteLossOnWayBack(double now) => _repeats.NoteLoss(now);
+
+    /// <summary>How many bytes may leave once more, lost or not.</summary>
+    public int RoomToRepeat(double now) => _repeats.RoomAt(now);
 
     /// <summary>There was more to send than allowed.</summary>
     public void WasFull() => _wasFull = true;
@@ -105,44 +112,49 @@ sealed class Pace
     public int Allow(double now)
     {
         // Until something has queued, the limit is only a guess, and somebody may wait for a whole room.
-        var patience = _growth < 1 ? SecondsToWatch : SecondsToGuess;
-        if (_trips.AnyNow && now - _watchedSince >= Math.Max(patience, RoundTrip)) LookAtLine(now);
+        var patience = double.IsFinite(_queuedAt) ? SecondsToWatch : SecondsToGuess;
+        if (_trips.IsDelayKnown && now - _watchedSince >= Math.Max(patience, RoundTrip)) LookAtLine(now);
         var seconds = Math.Min(now - _allowedAt, LongestPause);
         var most = Math.Max(seconds, LongestBurst) * _rate;
         _allowedAt = now;
         _allowance = Math.Min(_allowance + seconds * _rate, most);
-        _spare = Math.Min(_spare + seconds * _rate * ShareWithRepeats, most);
+        _repeats.Refill(seconds, ShareWithRepeats * _rate);
         return (int)Math.Min(_allowance, Math.Max(FirstWindow, _rate * (BaseRoundTrip + LongestQueue)) - UnderWay);
     }
 
     private void LookAtLine(double now)
     {
         var seconds = now - _watchedSince;
+        var sent = _sent / seconds;
         var carried = (_carried + _arrived / seconds) / 2;
         _carried = _arrived / seconds;
         _mostCarried = Math.Max(_mostCarried, carried);
         _mostCarriedLately = Math.Max(_mostCarriedLately, carried);
 
+        var delay = _trips.TakeDelay();
+        _lateLooks = delay > ShortDelay + _trips.Variance ? _lateLooks + 1 : 0;
         var isLosing = _lost > FewLost && _lost > HeavyLoss * (_lost + _arrived);
-        var room = 1 - _trips.TakeDelay() / Math.Max(LongDelay, BaseRoundTrip / 2);
-        // Who sends no more than the line has carried before has not filled it: then the delay has another reason.
-        if (room < 0 && (_wasFull || isLosing || _sent / seconds > 1.03 * _mostCarried))
+        // Who sends no more than the line has carried before has hardly filled it: then only a delay that stays counts.
+        var isLong = delay > Math.Max(LongDelay, BaseRoundTrip / 2) && (_wasFull || isLosing || sent > 1.03 * _mostCarried);
+        if (isLong || _lateLooks > 1)
         {
             if (!_isQueueing) _rateBeforeQueue = _rate;
             _isQueueing = true;
+            _queuedAt = now;
+            _repeats.Shrink(carried);
             // Without heavy losses this may be a false alarm, and most of what has just arrived would still do so.
-            var fits = isLosing ? 0.8 * _carried : Math.Max(0.8 * carried, Math.Max(0.7 * _mostCarried, _sent / seconds / 2));
+            var fits = isLosing ? 0.8 * _carried : Math.Max(0.8 * carried, 0.75 * _mostCarried);
             _rate = Math.Min(_rate, Math.Max(SmallestRate, fits));
         }
-        else
+        else if (_lateLooks == 0)
         {
-            // The line has carried this much a moment ago, so on a busy machine a false alarm is soon over.
-            if (_wasFull) _rate = Math.Min(LargestRate, Math.Max(room * _mostCarried, _rate * (1 + _growth * room)));
+            // The longer all goes well, the bolder.
+            var boldness = Math.Min(1, Math.Pow((now - _queuedAt) / SecondsUntilBold, 2));
+            _isQueueing = false;
+            _repeats.Grow(sent, boldness);
+            if (_wasFull) _rate = Math.Min(LargestRate, _rate * (1 + boldness));
             if (isLosing) _rate = Math.Min(_rate, Math.Max(SmallestRate, 1.3 * carried));
         }
-        // The longer all goes well, the bolder.
-        _growth = room < 0.7 ? SmallestGrowth : _wasFull ? Math.Min(1, 1.15 * _growth) : _growth;
-        if (room >= 0) _isQueueing = false;
         if (now - _forgotAt > SecondsToForget) Forget(now);
 
         _watchedSince = now;
@@ -152,7 +164,11 @@ sealed class Pace
     private void Forget(double now)
     {
         // Where sending less has not helped, the way itself has become longer.
-        if (_trips.Forget() > LongDelay && _isQueueing) _rate = _rateBeforeQueue;
+        if (_trips.Forget() > LongDelay && _isQueueing)
+        {
+            _rate = _rateBeforeQueue;
+            _queuedAt = double.NegativeInfinity;
+        }
         else if (!_isQueueing && !_wasFull) _rate = Math.Max(_rate, Math.Min(FirstRate, 1.1 * _rate));
         _mostCarried = _mostCarriedLately;
         _mostCarriedLately = 0;

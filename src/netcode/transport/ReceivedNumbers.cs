@@ -12,12 +12,21 @@ sealed class ReceivedNumbers
     private const int Remembered = 1024;
     private const int MostReported = Remembered - 64;
     private const double LongestWait = 0.05;
+    private const double SecondsOfHurry = 0.05;
+
+    // Half a second of acks, so that one of them arrives.
+    private const int TimesReported = 32;
 
     private readonly ulong[] _seen = new ulong[Remembered / 64];
     private long _newest;
     private double _newestAt;
     private double _waitingSince = double.PositiveInfinity;
+    private double _gapAt = double.NegativeInfinity;
     private bool _isUrgent;
+
+    // The newest number at each of the last few reports. What all of them have told need not be told again.
+    private readonly long[] _reported = new long[TimesReported];
+    private int _reports;
 
     public long Newest => _newest;
 
@@ -28,8 +37,9 @@ sealed class ReceivedNumbers
 
     public void Add(long number, double now)
     {
-        // A gap may be a loss: the sender wants to know at once.
-        if (number != _newest + 1) _isUrgent = true;
+        // A gap may be a loss: the sender wants to know at once, and needs to hear of a few later packets to be sure.
+        if (number != _newest + 1) _gapAt = now;
+        if (now - _gapAt < SecondsOfHurry) _isUrgent = true;
         if (number > _newest)
         {
             if (number - _newest >= Remembered) Array.Clear(_seen);
@@ -62,7 +72,9 @@ sealed class ReceivedNumbers
         target[5] = (byte)Math.Clamp((now - _newestAt) * 1000, 0, 255);
         var length = 6;
         var number = _newest;
-        var last = Math.Max(0, _newest - MostReported);
+        ref var oldest = ref _reported[_reports++ % _reported.Length];
+        var last = Math.Max(oldest, _newest - MostReported);
+        oldest = _newest;
         for (var arrived = true; number > last && length <= LongestReport - 3; arrived = !arrived)
         {
             var run = CountRun(number, last, arrived);

@@ -14,6 +14,9 @@ sealed class ReliableSender
     // The words of twenty people in one tick.
     private const int LongestRepeat = 1500;
 
+    // A longer piece fills its packet, as those of a big transfer do.
+    private const int LongestShort = 1000;
+
     // Ticks of a full room differ a lot in size, and must not make the array grow and shrink in turn.
     private const int LargestKept = 64 << 10;
 
@@ -24,6 +27,10 @@ sealed class ReliableSender
 
     // Where the new bytes began at the last few calls of RepeatLatest, the oldest first.
     private readonly long[] _latest = new long[Repeats];
+
+    // Where the last loss ended, and how often that may still be repeated.
+    private long _lateEnd;
+    private int _lateRepeats;
 
     // Positions in the stream: all before the first has arrived, all before the second was sent at least once.
     private long _start;
@@ -71,13 +78,14 @@ sealed class ReliableSender
 
     /// <summary>
     /// Lets what was new in the last few packets leave again with the next one, lost or not, so that a single loss delays
-    /// nothing. Longer pieces belong to a big transfer, which can wait for its acks.
+    /// nothing; and before that what did get lost, since it is late already. A big transfer can wait for its acks.
     /// </summary>
     public void RepeatLatest(int mostBytes)
     {
+        mostBytes -= RepeatLate(mostBytes);
         var first = 0;
         while (first < Repeats && _fresh - _latest[first] > Math.Min(mostBytes, LongestRepeat)) first++;
-        if (first < Repeats) Lost(_latest[first], (int)(_fresh - _latest[first]));
+        if (first < Repeats) SendAgain(_latest[first], (int)(_fresh - _latest[first]));
         Array.Copy(_latest, 1, _latest, 0, Repeats - 1);
         _latest[^1] = _fresh;
     }
@@ -95,6 +103,23 @@ sealed class ReliableSender
     }
 
     public void Lost(long position, int size)
+    {
+        SendAgain(position, size);
+        if (size is 0 or > LongestShort) return;
+        _lateEnd = Math.Max(_lateEnd, position + size);
+        _lateRepeats = Repeats;
+    }
+
+    private int RepeatLate(int mostBytes)
+    {
+        var size = (int)(_lateEnd - _start);
+        if (_lateRepeats == 0 || size <= 0 || size > mostBytes) return 0;
+        _lateRepeats--;
+        SendAgain(_start, size);
+        return size;
+    }
+
+    private void SendAgain(long position, int size)
     {
         _lost.Add(Math.Max(position, _start), position + size);
         for (var i = 0; i < _arrived.Count; i++) _lost.Remove(_arrived[i].Start, _arrived[i].End);

@@ -3,8 +3,11 @@ namespace Kovra.Netcode;
 /// <summary>How long packets and their acks take, and how much longer than on the empty line.</summary>
 sealed class RoundTrips
 {
+    private const int FewestAnswers = 4;
+
     private double _shortestLately = double.PositiveInfinity;
     private double _shortestNow = double.PositiveInfinity;
+    private int _answers;
     private bool _isMeasured;
 
     public double Average { get; private set; } = 0.1;
@@ -13,7 +16,8 @@ sealed class RoundTrips
     /// <summary>Without any queue on the way.</summary>
     public double Base => Math.Min(Math.Min(Shortest, _shortestNow), Average);
 
-    public bool AnyNow => double.IsFinite(_shortestNow);
+    /// <summary>A single answer may be late because the other end was busy, as when it loads a room.</summary>
+    public bool IsDelayKnown => _answers >= FewestAnswers;
 
     private double Shortest { get; set; } = double.PositiveInfinity;
 
@@ -28,6 +32,7 @@ sealed class RoundTrips
         Variance += (Math.Abs(seconds - Average) - Variance) / 4;
         Average += (seconds - Average) / 8;
         _shortestNow = Math.Min(_shortestNow, seconds);
+        _answers++;
     }
 
     /// <summary>
@@ -40,6 +45,7 @@ sealed class RoundTrips
         _shortestLately = Math.Min(_shortestLately, _shortestNow);
         var delay = _shortestNow - Shortest;
         _shortestNow = double.PositiveInfinity;
+        _answers = 0;
         return delay;
     }
 

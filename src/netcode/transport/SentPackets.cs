@@ -61,7 +61,7 @@ sealed class SentPackets(ReliableSender reliable, Pace pace)
             if (arrived) for (var i = number; i >= last; i--) Arrived(ref this[i]);
             number -= run;
         }
-        if (GiveUpBefore(newestAt - pace.BaseRoundTrip / 8 - 0.005, newest)) pace.NoteLoss(now);
+        if (GiveUpBefore(newestAt - pace.BaseRoundTrip / 16 - 0.004, newest) is > 0 and var lost) pace.NoteLoss(now, lost);
         return true;
     }
 
@@ -70,23 +70,24 @@ sealed class SentPackets(ReliableSender reliable, Pace pace)
     {
         if (pace.UnderWay == 0) return;
         var patience = Math.Min(LongestPatience, (pace.RoundTrip + 4 * pace.Variance + PeersOwnTime) * _backOff);
-        if (GiveUpBefore(now - patience, Next)) _backOff *= 2;
+        if (GiveUpBefore(now - patience, Next) > 0) _backOff *= 2;
     }
 
-    private bool GiveUpBefore(double time, long end)
+    /// <summary>Gives the bytes of all that counts as lost now.</summary>
+    private int GiveUpBefore(double time, long end)
     {
-        var any = false;
+        var lost = 0;
         for (; _oldest < end; _oldest++)
         {
             ref var entry = ref this[_oldest];
             if (!entry.IsUnderWay) continue;
             if (entry.At >= time) break;
-            any = true;
+            lost += entry.Size;
             entry.IsUnderWay = false;
             pace.Lost(entry.Size);
             reliable.Lost(entry.Position, entry.PieceSize);
         }
-        return any;
+        return lost;
     }
 
     private void Arrived(ref Entry entry)

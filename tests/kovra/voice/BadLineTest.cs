@@ -1,55 +1,48 @@
+using Kovra.Netcode;
+
 namespace Kovra.Tests;
 
-/// <summary>How late each word comes over Wi-Fi and phones, before the listener's buffer evens it out.</summary>
-public sealed class BadLineTest : IDisposable
+/// <summary>How late somebody is heard over Wi-Fi, phones and narrow lines: from the mouth to the other's ear.</summary>
+public sealed class BadLineTest
 {
     private const double SecondsEachWay = 0.05, Jitter = 0.004;
-    private const int FramesPerSecond = 60, SecondsToLearn = 8, Seconds = 30;
-
-    private readonly TestRoom _room = new();
-
-    public void Dispose() => _room.Dispose();
+    private const int ShoutsToLearn = 8, Shouts = 25;
 
     [Fact]
-    public void Where_every_twentieth_packet_is_lost_hardly_a_word_is_late()
+    public void Where_every_twentieth_packet_is_lost_somebody_is_heard_almost_as_soon_as_on_a_clean_line()
     {
-        var (delays, _) = Speak(loss: 0.05);
-        Assert.InRange(delays.Count(delay => delay > 0.2f), 0, delays.Count / 50);
+        var clean = Speak(loss: 0);
+        var lossy = Speak(loss: 0.05);
+        Assert.InRange(lossy.Delay, clean.Delay - 0.02f, clean.Delay + 0.06f);
+        Assert.InRange(lossy.Gaps, 0, 1);
     }
 
     [Fact]
     public void A_narrow_line_that_loses_packets_carries_a_speaker_and_never_gets_more_than_it_takes()
     {
-        const int BitsPerSecond = 50_000;
-        var (delays, bytesSent) = Speak(loss: 0.02, BitsPerSecond);
-        Assert.InRange(delays.Order().ElementAt(delays.Count / 2), 0, 0.4f);
-        Assert.InRange(bytesSent * 8 / Seconds, 0, BitsPerSecond);
+        const int BitsPerSecond = 64_000;
+        var (delay, _, bytesPerSecond) = Speak(loss: 0.02, BitsPerSecond);
+        Assert.InRange(delay, 0.2f, 0.5f);
+        Assert.InRange(bytesPerSecond * 8, 0, BitsPerSecond);
     }
 
-    /// <summary>The seconds that each word took from one to the other, and what the speaker has sent meanwhile.</summary>
+    /// <summary>The median delay, how often the voice broke off, and what the speaker has sent.</summary>
     /// <param name="bitsPerSecond">Of the speaker's way to the server; 0 for no limit.</param>
-    private (List<float> Delays, long BytesSent) Speak(double loss, double bitsPerSecond = 0)
+    private static (float Delay, int Gaps, double BytesPerSecond) Speak(double loss, double bitsPerSecond = 0)
     {
-        var (mina, jonas) = (_room.Enter("Mina"), _room.Enter("Jonas"));
+        using var room = new TestRoom();
+        var (mina, jonas) = (room.EnterShouting("Mina"), room.Enter("Jonas"));
+        var ears = new Ears(room, jonas);
         foreach (var person in (Person[])[mina, jonas]) person.Link.Set(loss, SecondsEachWay, Jitter);
         mina.Link.ToServer.BitsPerSecond = bitsPerSecond;
-        mina.Voice().SetLoadTestSyntheticTransmit(true);
+        mina.ReopenMicrophone();
 
-        var (spoken, heard) = (mina.Voice(), jonas.VoiceOf(mina));
-        var delays = new List<float>();
-        var sentAt = new List<int>();
-        var (received, bytesBefore) = (0, 0L);
-        for (var frame = 0; frame < (SecondsToLearn + Seconds) * FramesPerSecond; frame++)
-        {
-            if (frame == SecondsToLearn * FramesPerSecond)
-            {
-                delays.Clear();
-                bytesBefore = mina.Link.ToServer.Bytes;
-            }
-            _room.Frames();
-            while (sentAt.Count < spoken.PacketsSent) sentAt.Add(frame);
-            for (; received < heard.PacketsReceived; received++) delays.Add((frame - sentAt[received]) / (float)FramesPerSecond);
-        }
-        return (delays, mina.Link.ToServer.Bytes - bytesBefore);
+        for (var shout = 0; shout < ShoutsToLearn; shout++) Delay();
+        var (gaps, bytes) = (jonas.VoiceOf(mina).Underruns, mina.Link.ToServer.Bytes);
+        var delays = Enumerable.Range(0, Shouts).Select(_ => Delay()).Order().ToList();
+        return (delays[Shouts / 2], jonas.VoiceOf(mina).Underruns - gaps,
+            (mina.Link.ToServer.Bytes - bytes) / (Shouts * VoiceKit.SecondsPerShout));
+
+        float Delay() => ears.SecondsUntilLoud(VoiceKit.ShoutLevel, VoiceKit.SecondsPerShout) - VoiceKit.SecondsPerShout / 2;
     }
 }

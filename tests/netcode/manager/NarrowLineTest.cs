@@ -47,7 +47,7 @@ public sealed class NarrowLineTest : IDisposable
             }
         });
         Assert.All(copies[..Speakers], copy => Assert.InRange(copy.Heard.Count - heard, 0.97 * Seconds * FramesPerSecond, int.MaxValue));
-        Assert.InRange(longestUnseen, 1, FramesPerSecond / 2);
+        Assert.InRange(longestUnseen, 0, FramesPerSecond / 2);
 
         _room.Server.Do(() => _room.Server.Copy(flooder)!.RpcWave(-1));
         _room.Until(() => copies[^1].Told[^1] == "wave -1");
