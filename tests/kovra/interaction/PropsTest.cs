@@ -41,6 +41,18 @@ public sealed class PropsTest : IDisposable
     }
 
     [Fact]
+    public void A_dimmer_follows_its_level_whoever_sets_it()
+    {
+        var lamp = new SceneObject("Lamp").Add<Light>(light => light.Intensity = 4);
+        var dimmer = lamp.SceneObject.Add<Dimmer>(dimmer => (dimmer.light, dimmer.level) = (lamp, 0.5f));
+        Assert.Equal(2, lamp.Intensity);
+        dimmer.level = 0.25f;
+        Assert.Equal((1, true), (lamp.Intensity, lamp.Enabled));
+        dimmer.Dim(0);
+        Assert.False(lamp.Enabled);
+    }
+
+    [Fact]
     public void An_animation_player_takes_no_trigger_until_its_animation_is_over_or_reset()
     {
         var animator = AddDoor(new SceneObject("Door"));

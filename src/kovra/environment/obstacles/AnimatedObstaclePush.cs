@@ -26,7 +26,7 @@ public sealed class AnimatedObstaclePush : Behaviour
         _box = SceneObject.FindOrAdd<BoxCollider>();
         _box.IsTrigger = false;
         _knockback = SceneObject.FindOrAdd<ObstacleKnockback>();
-        (_knockback.knockbackForce, _knockback.upwardForce, _knockback.cooldown) = (pushForce, upwardForce, 0.1f);
+        _knockback.cooldown = 0.1f;
         (_knockback.requireSideHit, _knockback.horizontalPushOnly, _knockback.resolveOverlaps) = (false, false, false);
         (_knockback.ejectWhenStanding, _knockback.repulsionSkin) = (true, repulsionSkin);
         RemoveAnimatorRootRigidbody(animatorRoot);
@@ -47,6 +47,8 @@ public sealed class AnimatedObstaclePush : Behaviour
 
     protected override void FixedTick()
     {
+        // A script may have changed them.
+        (_knockback.knockbackForce, _knockback.upwardForce) = (pushForce, upwardForce);
         if (ObstaclePhysicsQuery.ShouldSimulate(Transform) && ObstaclePhysicsQuery.ShouldRunOverlapStep(InstanceId))
             _knockback.RepelFrom(_box, repulsionSkin);
     }

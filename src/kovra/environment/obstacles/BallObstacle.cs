@@ -32,7 +32,7 @@ public sealed class BallObstacle : Behaviour
         _sphere = Find<SphereCollider>()!;
         _sphere.IsTrigger = false;
         _knockback = SceneObject.FindOrAdd<ObstacleKnockback>();
-        (_knockback.knockbackForce, _knockback.upwardForce, _knockback.cooldown) = (pushForce, upwardForce, 0.1f);
+        _knockback.cooldown = 0.1f;
         (_knockback.requireSideHit, _knockback.horizontalPushOnly, _knockback.resolveOverlaps) = (false, false, false);
         ObstacleKnockback.MovedByCode(SceneObject);
     }
@@ -50,6 +50,8 @@ public sealed class BallObstacle : Behaviour
     protected override void FixedTick()
     {
         if (!_sphere.IsActive) return;
+        // A script may have changed them.
+        (_knockback.knockbackForce, _knockback.upwardForce) = (pushForce, upwardForce);
         var (center, radius) = (Transform.ToWorldPoint(_sphere.Center), _sphere.Radius * LargestScale);
         if (!ObstaclePhysicsQuery.IsNearLocalPlayer(center, radius + ObstaclePhysicsQuery.OverlapCullDistance)) return;
         if (!ObstaclePhysicsQuery.ShouldRunOverlapStep(InstanceId)) return;

@@ -25,9 +25,18 @@ public sealed class RotatingKnockbackPlatform : Behaviour
     public float contactSkin = 0.05f;
 
     /// <summary>Whoever stands on its top turns with it.</summary>
-    public bool allowPlatformRide = true;
+    public bool allowPlatformRide
+    {
+        get;
+        set
+        {
+            field = value;
+            _surface?.AllowPlayerRide = value;
+        }
+    } = true;
 
     private readonly List<Collider> _spinColliders = [];
+    private PlatformSurface? _surface;
     private RotationScript? _rotation;
     private double _lastEjectTime = Never;
 
@@ -46,7 +55,8 @@ public sealed class RotatingKnockbackPlatform : Behaviour
     protected override void OnCreated()
     {
         _rotation = Find<RotationScript>();
-        PlatformSurface.Ensure(SceneObject)!.AllowPlayerRide = allowPlatformRide;
+        _surface = PlatformSurface.Ensure(SceneObject)!;
+        _surface.AllowPlayerRide = allowPlatformRide;
         CacheSpinColliders();
         Find<RigidBody>()?.Destroy();
     }

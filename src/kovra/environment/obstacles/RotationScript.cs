@@ -9,8 +9,8 @@ public sealed class RotationScript : Behaviour
 {
     public RotationAxis rotationAxis = RotationAxis.Y;
 
-    /// <summary>Degrees a second. Below 0 it spins the other way.</summary>
-    public float rotationSpeed = 60;
+    /// <summary>Degrees a second. Below 0 it spins the other way. Written later, it takes the place of a random speed.</summary>
+    public float rotationSpeed { get; set => _activeSpeed = field = value; } = 60;
     public bool useRandomDirection;
 
     /// <summary>Somewhere between the two limits, in place of the speed above.</summary>

@@ -10,22 +10,34 @@ public sealed class Dimmer : Behaviour
 
     /// <summary>The part that glows.</summary>
     public Renderer? shade;
-    public float level = 1;
 
-    private float _fullIntensity;
-
-    public void Dim(float to)
+    public float level
     {
-        level = to;
-        light?.Intensity = _fullIntensity * level;
-        // A dark lamp would still be paid for in every pixel near it.
-        light?.Enabled = level > 0;
-        shade?.Material?.SetColor(Material.MainColor, Color.Lerp(Unlit, Color.White, level));
-    }
+        get;
+        set
+        {
+            field = value;
+            Shine();
+        }
+    } = 1;
+
+    private float? _fullIntensity;
+
+    public void Dim(float to) => level = to;
 
     protected override void OnCreated()
     {
         _fullIntensity = light?.Intensity ?? 0;
-        Dim(level);
+        Shine();
+    }
+
+    /// <summary>Does nothing while the scene still sets the lamp up.</summary>
+    private void Shine()
+    {
+        if (_fullIntensity is not { } full) return;
+        light?.Intensity = full * level;
+        // A dark lamp would still be paid for in every pixel near it.
+        light?.Enabled = level > 0;
+        shade?.Material?.SetColor(Material.MainColor, Color.Lerp(Unlit, Color.White, level));
     }
 }

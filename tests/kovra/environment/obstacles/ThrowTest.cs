@@ -62,6 +62,24 @@ public class ThrowTest
         }
     }
 
+    [Fact]
+    public void A_script_can_make_obstacles_stronger()
+    {
+        foreach (var kind in (string[])["Hammer", "Ball"])
+        {
+            using var room = new TestRoom(() => Add(kind));
+            var mina = room.EnterDesktop();
+            mina.Do(() =>
+            {
+                foreach (var hammer in Search.All<AnimatedObstaclePush>()) hammer.pushForce = 80;
+                foreach (var ball in Search.All<BallObstacle>()) ball.pushForce = 80;
+            });
+            mina.Put(Place + Vector3.UnitX * 0.75f);
+            room.Seconds(3);
+            Assert.InRange(mina.Position.X - Place.X, 9, 12);
+        }
+    }
+
     [Theory]
     [InlineData(0)]
     [InlineData(45)]

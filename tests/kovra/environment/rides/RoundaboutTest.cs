@@ -30,6 +30,27 @@ public class RoundaboutTest
     }
 
     [Fact]
+    public void A_script_can_turn_a_roundabout_the_other_way_and_let_nobody_ride()
+    {
+        using var room = new TestRoom(() =>
+        {
+            var disc = Fair.AddBox("Disc", new Vector3(10, 0.1f, 0), new Vector3(6, 0.2f, 6));
+            disc.Add<RotationScript>(script => script.rotationSpeed = 9);
+            disc.Add<RotatingKnockbackPlatform>();
+        });
+        var mina = room.EnterDesktop();
+        mina.Put(new Vector3(10, 0.3f, 2));
+        var disc = mina.Find<RotationScript>();
+        disc.rotationSpeed = -20;
+        mina.Find<RotatingKnockbackPlatform>().allowPlatformRide = false;
+        room.Seconds(0.5f);
+        var (angle, place) = (disc.Transform.Angles.Y, mina.Position);
+        room.Seconds(2);
+        Assert.Equal(-40, Rotation.Difference(angle, disc.Transform.Angles.Y), 1f);
+        Near.Equal(place, mina.Position);
+    }
+
+    [Fact]
     public void A_floor_that_was_moved_while_it_was_switched_off_takes_nobody_the_same_way()
     {
         using var room = new TestRoom(() => Fair.AddBox("Stage", new(10, 0, 10), new(3, 0.02f, 3)).Add<PlatformSurface>());
