@@ -46,22 +46,27 @@ public static class SkinnedAnimatorOptimizer
     /// <summary>Distances in metres; between the two an animator stays as it is.</summary>
     public static void UpdateDistanceCulling(Vector3 playerPosition, float enableDistance, float disableDistance)
     {
-        Registered.RemoveWhere(static animator => animator.IsDestroyed);
-        foreach (var animator in Registered)
+        var (registered, resting) = (Registered, World.Current.Service<State>().Resting);
+        registered.RemoveWhere(static animator => animator.IsDestroyed);
+        resting.RemoveWhere(static animator => animator.IsDestroyed);
+        foreach (var animator in registered)
         {
+            var wasResting = resting.Contains(animator);
+            // Somebody else has switched it off, such as a script.
+            if (!animator.Enabled && !wasResting) continue;
             var root = ResolveObstacleRoot(animator)!;
-            if (UsesSpawnPositionFix(animator) || ObstaclePhysicsQuery.IsVisibleToCamera(root))
-            {
-                animator.Enabled = true;
-                continue;
-            }
-            var distance = Vector3.Distance(playerPosition, root.Position);
-            animator.Enabled = distance <= (animator.Enabled ? disableDistance : enableDistance);
+            animator.Enabled = UsesSpawnPositionFix(animator) || ObstaclePhysicsQuery.IsVisibleToCamera(root)
+                || Vector3.Distance(playerPosition, root.Position) <= (wasResting ? enableDistance : disableDistance);
+            if (animator.Enabled) resting.Remove(animator);
+            else resting.Add(animator);
         }
     }
 
     private sealed class State
     {
         public readonly HashSet<Animator> Registered = [];
+
+        /// <summary>Those of them that are switched off for being far away.</summary>
+        public readonly HashSet<Animator> Resting = [];
     }
 }

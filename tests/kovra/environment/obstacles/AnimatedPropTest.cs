@@ -46,6 +46,11 @@ public class AnimatedPropTest
             Assert.Equal(isOn, mina.Find<Animator>("Bar").Enabled);
             Assert.True(mina.Find<Animator>("Prop").Enabled);
         }
+
+        // As a script would.
+        mina.Find<Animator>("Bar").Enabled = false;
+        room.Seconds(1);
+        Assert.False(mina.Find<Animator>("Bar").Enabled);
     }
 
     /// <summary>Its clip begins three metres to the side, and goes on by another one.</summary>
