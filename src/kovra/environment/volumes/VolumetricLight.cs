@@ -130,7 +130,6 @@ public sealed class VolumetricLight : VolumeEffect
 
     protected override void OnCreated()
     {
-        // The mesh is made once, and must be a ball from the start if the lamp shines all around.
         if (syncFromLight) SyncFromLight();
         base.OnCreated();
     }
@@ -138,7 +137,9 @@ public sealed class VolumetricLight : VolumeEffect
     protected override void Tick()
     {
         if (syncFromLight) SyncFromLight();
-        base.Tick();
+        // The shader gives the mesh any size, but makes no ball of a cone.
+        if (shape != builtShape) Rebuild();
+        else base.Tick();
     }
 
     private bool IsBuilt => generatedMesh.Exists() && shape == builtShape && meshSegments == builtSegments

@@ -24,9 +24,9 @@ public sealed class VolumesTest
         LightType type, float range, float angle, VolumetricLight.VolumeShape shape, float radius, float length)
     {
         using var world = new TestWorld();
-        var lamp = new SceneObject("Lamp").Add<Light>(light => (light.Type, light.Range, light.SpotAngle) = (type, range, angle));
+        var lamp = new SceneObject("Lamp").Add<Light>(light => light.Type = LightType.Sun);
         var beam = Beam(light => light.sourceLight = lamp);
-        (lamp.Intensity, lamp.Color) = (2, new Color(0, 1, 0));
+        (lamp.Type, lamp.Range, lamp.SpotAngle, lamp.Intensity, lamp.Color) = (type, range, angle, 2, new Color(0, 1, 0));
         world.Frames();
         Assert.Equal((shape, length, 0.7f, lamp.Color), (beam.shape, beam.length, beam.intensity, beam.color));
         Assert.Equal(radius, beam.radius, 0.001f);
