@@ -237,13 +237,12 @@ public sealed partial class NetworkRoomLoadTestRunner
             yield return Wait.RealSeconds(0.25f);
             yield break;
         }
-        if (!EnsureBotTemplateRegistered())
-        {
-            _lastError = "The bot template is missing on the host.";
-            yield break;
-        }
-        if (SpawnBotsFor(players, hard.boneNetworkTransformCount, boneSyncInterval, out _) == null) _lastError = FailedSpawn;
+        var trouble = !EnsureBotTemplateRegistered() ? "The bot template is missing on the host."
+            : SpawnBotsFor(players, hard.boneNetworkTransformCount, boneSyncInterval, out _) == null ? FailedSpawn
+            : null;
+        // The first step runs before the run can be stopped.
         yield return Wait.Frame;
+        if (trouble != null) StopRun(trouble);
     }
 
     private IEnumerator<Wait> RequestClear()

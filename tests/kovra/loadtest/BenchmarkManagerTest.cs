@@ -47,6 +47,21 @@ public sealed class BenchmarkManagerTest
     }
 
     [Fact]
+    public void A_host_that_has_no_bots_writes_no_report_of_an_empty_room()
+    {
+        using var test = new TestWorld();
+        var manager = NewManager(hasRunner: true);
+        var runner = manager.Find<NetworkRoomLoadTestRunner>()!;
+        (manager.Port, manager.AutoCreatePlayer) = (0, false);
+        manager.StartHost();
+        test.Seconds(0.5f);
+        runner.botTemplate = null;
+        manager.RunMeetingBenchmark10();
+        test.Seconds(0.5f);
+        Assert.Equal((false, "The bot template is missing on the host."), (runner.IsRunning, runner.LastError));
+    }
+
+    [Fact]
     public void Without_a_runner_it_says_what_is_missing()
     {
         using var test = new TestWorld();
