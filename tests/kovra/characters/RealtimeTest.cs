@@ -93,14 +93,14 @@ public sealed class RealtimeTest(ScriptedStandIns service) : IClassFixture<Scrip
         talk.Room.Frames(3);
         Assert.Equal((TalkState.Ready, "Disconnected"), (talk.State, talk.Character.Status));
 
-        service.Trouble(new { path = Socket, delay = 1 });
+        service.Trouble(new { path = Socket, delay = 2 });
         talk.Press(0);
         Assert.Equal((TalkState.Listening, true), (talk.State, talk.IsMuteInRoom));
-        talk.Room.Seconds(1);
+        talk.Room.Seconds(3);
         talk.Release();
         Assert.Equal((TalkState.Connecting, false), (talk.State, talk.IsMuteInRoom));
         Assert.True(talk.Finish());
-        Assert.InRange(service.Bodies(Append).Sum(length => (int)length) / Talk.Base64PerSecond, 0.95, 1.05);
+        Assert.InRange(service.Bodies(Append).Sum(length => (int)length) / Talk.Base64PerSecond, 2.95, 3.05);
     }
 
     [Fact]

@@ -7,7 +7,13 @@ namespace Kovra.Npc.Realtime;
 internal sealed class MicrophoneFeed
 {
     private const int TargetRate = OpenAIRealtimeSession.SampleRate;
-    private const int MicClipSeconds = 8, SendChunkSamples = 2400, CaptureRingCapacity = 48_000, FewestSamples = 6000;
+    private const int MicClipSeconds = 8, SendChunkSamples = 2400, FewestSamples = 6000;
+
+    /// <summary>
+    /// Samples that wait for the service at most. A slow line takes seconds to connect, and a question must not lose its beginning
+    /// meanwhile.
+    /// </summary>
+    private const int CaptureRingCapacity = 48_000, LongestQuestion = 60 * TargetRate;
 
     private readonly RealtimeNpcTalker _npc;
     private readonly CharacterMicrophone _microphone;
@@ -176,7 +182,7 @@ internal sealed class MicrophoneFeed
         foreach (ref var sample in samples)
         {
             sample = Math.Clamp(_npc.micGain * sample, -1, 1);
-            if (_captureRing.Count == CaptureRingCapacity) _captureRing.Dequeue();
+            if (_captureRing.Count >= (_npc.usePushToTalk ? LongestQuestion : CaptureRingCapacity)) _captureRing.Dequeue();
             _captureRing.Enqueue(sample);
         }
         LastMicRms += (SoundSamples.ComputeRms(samples) - LastMicRms) * TalkingCharacter.LevelSmoothing;
