@@ -37,7 +37,14 @@ public sealed class PreferenceStore
     public void Set(string key, float value) => _values[key] = JsonSerializer.SerializeToElement(value);
     public void Delete(string key) => _values.Remove(key);
 
-    public void Save() => PrivateFiles.Replace(_path, file => JsonSerializer.Serialize(file, _values, StoredJson.Options));
+    public void Save()
+    {
+        try { PrivateFiles.Replace(_path, file => JsonSerializer.Serialize(file, _values, StoredJson.Options)); }
+        catch (Exception failure) when (failure is IOException or UnauthorizedAccessException)
+        {
+            Log.Warning($"The preferences last only as long as the program. {failure.Message}");
+        }
+    }
 
     private JsonElement? Find(string key, JsonValueKind kind) =>
         _values.TryGetValue(key, out var value) && value.ValueKind == kind ? value : null;

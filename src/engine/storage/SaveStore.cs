@@ -7,7 +7,7 @@ namespace Kovra.Engine;
 
 /// <summary>
 /// Typed values by key. A value has left the process when <see cref="Save"/> returns, so it is there again however the
-/// process ends. Any thread may call.
+/// process ends. Only on a full disk it lasts as long as the process, or until there is room. Any thread may call.
 /// </summary>
 /// <remarks>
 /// The file is a journal of lines, <c>["key",value]</c>, of which the last one for a key counts; <c>["key"]</c> deletes it.
@@ -22,6 +22,9 @@ public sealed class SaveStore : IDisposable
     private readonly Lock _toDisk = new();
     private readonly string _path;
     private readonly Dictionary<string, Line> _lines = [];
+
+    /// <summary>Values that a full disk has not taken, as whole lines. Each write tries them again.</summary>
+    private readonly Dictionary<string, byte[]> _waiting = [];
     private FileStream _file;
     private long _end;
     private int _flushing;
@@ -43,7 +46,7 @@ public sealed class SaveStore : IDisposable
 
     public bool Exists(string key)
     {
-        lock (_lock) return _lines.ContainsKey(key);
+        lock (_lock) return _waiting.ContainsKey(key) || _lines.ContainsKey(key);
     }
 
     /// <summary>The stored value; the fallback when there is none, or one of another type.</summary>
@@ -52,11 +55,12 @@ public sealed class SaveStore : IDisposable
     {
         lock (_lock)
         {
-            if (!_lines.TryGetValue(key, out var line)) return fallback;
+            var waiting = _waiting.GetValueOrDefault(key);
+            if (!_lines.TryGetValue(key, out var line) && waiting == null) return fallback;
             var bytes = ArrayPool<byte>.Shared.Rent(line.Length);
             try
             {
-                var text = ReadBytes(line, bytes);
+                var text = waiting ?? ReadBytes(line, bytes);
                 var reader = new Utf8JsonReader(text);
                 for (var token = 0; token < 3; token++) reader.Read(); // The bracket, the key, the value.
                 return JsonSerializer.Deserialize<T>(ref reader, StoredJson.Options) ?? fallback;
@@ -90,7 +94,12 @@ public sealed class SaveStore : IDisposable
 
     public void Dispose()
     {
-        lock (_lock) Close();
+        lock (_lock)
+        {
+            WriteWaiting();
+            _waiting.Clear();
+            Close();
+        }
     }
 
     /// <summary>Not in the middle of a flush, which would keep the file open: Windows could not replace it then.</summary>
@@ -113,18 +122,58 @@ public sealed class SaveStore : IDisposable
 
         lock (_lock)
         {
-            try { RandomAccess.Write(_file.SafeFileHandle, text.WrittenSpan, _end); }
-            catch (IOException)
+            var wasFull = _waiting.Count > 0;
+            _waiting.Remove(key);
+            WriteWaiting();
+            var isWritten = TryAppend(text.WrittenSpan, out var line);
+            if (writeValue == null)
             {
-                _file.SetLength(_end); // A full disk takes half a line.
-                throw;
+                if (!isWritten && _lines.TryGetValue(key, out var last)) Overwrite(last, text.WrittenSpan[..^1]);
+                _lines.Remove(key);
             }
-            if (writeValue == null) _lines.Remove(key);
-            else _lines[key] = new Line(_end, text.WrittenCount - 1);
-            _end += text.WrittenCount;
+            else if (isWritten) _lines[key] = line;
+            else
+            {
+                if (!wasFull) Log.Warning("The disk takes no saves; it may be full. Until it does, they last only as long as the program.");
+                _waiting[key] = text.WrittenSpan.ToArray();
+            }
             if (_end - LiveBytes > MostOutdatedBytes) LeaveOutOutdated();
             FlushSoon();
         }
+    }
+
+    private void WriteWaiting()
+    {
+        foreach (var (key, text) in _waiting)
+        {
+            if (!TryAppend(text, out var line)) continue;
+            _lines[key] = line;
+            _waiting.Remove(key);
+        }
+    }
+
+    /// <param name="text">With its line break.</param>
+    private bool TryAppend(ReadOnlySpan<byte> text, out Line line)
+    {
+        line = new Line(_end, text.Length - 1);
+        try { RandomAccess.Write(_file.SafeFileHandle, text, _end); }
+        // The second is what a file gets that has reached the greatest length of its file system or its user.
+        catch (Exception failure) when (failure is IOException or ArgumentOutOfRangeException)
+        {
+            _file.SetLength(_end); // A full disk takes half a line.
+            return false;
+        }
+        _end += text.Length;
+        return true;
+    }
+
+    /// <summary>Deletes a value where it stands: that takes no room, and whoever signs out has to be out.</summary>
+    private void Overwrite(Line line, ReadOnlySpan<byte> deletion)
+    {
+        var text = new byte[line.Length];
+        text.AsSpan().Fill((byte)' ');
+        deletion.CopyTo(text);
+        RandomAccess.Write(_file.SafeFileHandle, text, line.Start);
     }
 
     private long LiveBytes => _lines.Values.Sum(line => line.Length + 1L);

@@ -133,6 +133,32 @@ public sealed class StoresTest : IDisposable
     }
 
     [Fact]
+    public void A_full_disk_stops_nobody_and_gets_the_values_when_it_has_room()
+    {
+        Assert.SkipUnless(OperatingSystem.IsLinux(), "Only some systems can be told that a disk is full.");
+        using (var data = Open())
+        {
+            data.Saves.Save("Picture", new byte[1 << 20]);
+            data.Saves.Save("Volume", 1);
+            data.Saves.Save("Token", "secret");
+            using (new FullDisk(new FileInfo(Saves).Length))
+            {
+                data.Saves.Save("Volume", 2);
+                data.Saves.Save("Name", "Mina");
+                data.Saves.Delete("Token");
+                Assert.Equal(("Mina", 2, false), (data.Saves.Load("Name", ""), data.Saves.Load("Volume", 0), data.Saves.Exists("Token")));
+                Assert.DoesNotContain("secret", File.ReadAllText(Saves));
+            }
+            Assert.Contains("The disk takes no saves", Assert.Single(_warnings));
+            data.Saves.Save("Port", 7777);
+            Assert.Contains("Mina", File.ReadAllText(Saves));
+        }
+        using (var data = Open())
+            Assert.Equal(("Mina", 2, false), (data.Saves.Load("Name", ""), data.Saves.Load("Volume", 0), data.Saves.Exists("Token")));
+        Assert.Single(_warnings);
+    }
+
+    [Fact]
     public void Preferences_reach_the_disk_when_saved()
     {
         using (var data = Open())
@@ -141,6 +167,10 @@ public sealed class StoresTest : IDisposable
             data.Preferences.Set("Upload", 1);
             data.Preferences.Save();
             data.Preferences.Set("Upload", 0);
+            Directory.CreateDirectory(Path.Combine(_folder.FullName, "preferences.json.new"));
+            data.Preferences.Save();
+            Assert.Contains("The preferences last only as long as the program", Assert.Single(_warnings));
+            _warnings.Clear();
         }
         using (var data = Open())
             Assert.Equal(("Desk", 1, 7),

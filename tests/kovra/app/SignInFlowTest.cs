@@ -99,11 +99,11 @@ public sealed class SignInFlowTest : IDisposable
     }
 
     [Fact]
-    public void A_login_that_this_device_cannot_keep_is_told()
+    public void A_login_that_fails_on_this_device_is_told()
     {
         using var lobby = Open();
         lobby.World.ExpectError("OnLoginClickedAsync failed");
-        World.Current.Data.Saves.Dispose(); // It takes as much as a full disk.
+        World.Current.Data.Saves.Dispose();
         LogIn(lobby, TestLobby.Mina, Password);
         lobby.Until(() => lobby.Notice == "Something went wrong. Please try again in a moment.");
         Assert.True(lobby.Screens.authCanvasGroup!.Interactable);

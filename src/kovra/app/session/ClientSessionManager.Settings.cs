@@ -152,7 +152,7 @@ public static partial class ClientSessionManager
         SettingsChanged.Invoke();
     }
 
-    // The names of devices have a second copy among the preferences, which counts when the saves fail.
+    // The names of devices have a second copy among the preferences, which counts when the saves cannot be read.
 
     private static string ReadDevice(string key, string preference)
     {
@@ -167,8 +167,7 @@ public static partial class ClientSessionManager
     private static void WriteDevice(string key, string preference, string? name)
     {
         name ??= "";
-        try { Saves.Save(key, name); }
-        catch (IOException failure) { Log.Warning($"[ClientSessionManager] {key} save failed. {failure.Message}"); }
+        Saves.Save(key, name);
         World.Current.Data.Preferences.Set(preference, name);
         World.Current.Data.Preferences.Save();
         SettingsChanged.Invoke();

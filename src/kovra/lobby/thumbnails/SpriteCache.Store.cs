@@ -88,14 +88,9 @@ public sealed partial class SpriteCache
         Log.Info($"[SpriteCache] Loaded {_cacheIndex.Count} cached sprites");
     }
 
-    /// <summary>A disk that is full costs another download next time, and not the picture.</summary>
     private void SaveCache()
     {
-        try
-        {
-            Saves.Save(CACHE_KEY, new CacheCollection([.. _cacheIndex.Values]));
-            Log.Info($"[SpriteCache] Saved cache with {_cacheIndex.Count} sprites");
-        }
-        catch (IOException failure) { Log.Warning($"[SpriteCache] The pictures cannot be kept on this device. {failure.Message}"); }
+        Saves.Save(CACHE_KEY, new CacheCollection([.. _cacheIndex.Values]));
+        Log.Info($"[SpriteCache] Saved cache with {_cacheIndex.Count} sprites");
     }
 }
