@@ -229,6 +229,10 @@ public sealed partial class AddressableSceneLoader
     /// <summary>In what <see cref="OnError"/> and the callers are told.</summary>
     public static bool IsLocalCacheFolderError(string message) => message.Contains("cache folder", StringComparison.OrdinalIgnoreCase);
 
+    /// <summary>Whether this device is the trouble, and neither the service nor the way to it.</summary>
+    internal static bool IsStorageError(string message) =>
+        IsLocalCacheFolderError(message) || message.Contains("cache setup failed", StringComparison.OrdinalIgnoreCase);
+
     private IEnumerator<Wait> DownloadInTurn(IReadOnlyList<string> addresses, bool skipIfCached, Action? onAllComplete,
         Action<string>? onError, Action<int, int>? onSceneProgress)
     {

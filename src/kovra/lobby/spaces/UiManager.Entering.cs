@@ -76,7 +76,7 @@ public sealed partial class UiManager
             Log.Error($"[UiManager] {what}: {message}");
             panelLoading.OrNone()?.ActiveSelf = false;
             // The loader has emptied the folder already, and that was not enough.
-            trouble.TrySetResult(AddressableSceneLoader.IsLocalCacheFolderError(message) ? DeviceCannotStore : RoomDidNotLoad);
+            trouble.TrySetResult(AddressableSceneLoader.IsStorageError(message) ? DeviceCannotStore : RoomDidNotLoad);
         }
     }
 }

@@ -56,6 +56,22 @@ public sealed class SpaceListTest(LobbyServices services) : SignedInTest(service
         lobby.Until(() => Search.ByName("Table") != null);
     }
 
+    [Fact]
+    public void Who_has_no_storage_left_is_told_so_and_gets_in_when_there_is_some()
+    {
+        var lobby = OpenList();
+        lobby.World.ExpectError("Addressables");
+        var inTheWay = Directory.CreateDirectory(Path.Combine(World.Current.Data.Path, ".write_test"));
+        Search.First<AddressableSceneLoader>()!.ClearAllCache();
+        lobby.Click("Space_2");
+        lobby.Click(Enter);
+        lobby.Until(() => lobby.Find<Label>(Status).Text.Contains("Free some storage"));
+
+        inTheWay.Delete();
+        lobby.Click(Enter);
+        lobby.Until(() => Search.ByName("Tree") != null);
+    }
+
     [Theory]
     [InlineData("server info is null", null)]
     [InlineData("has no address", """{ "ip": null }""")]
