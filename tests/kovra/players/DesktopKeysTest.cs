@@ -136,6 +136,8 @@ public class DesktopKeysTest
         mina.Tap(Key.Escape);
         mina.Hold(1, Key.W);
         Assert.Equal(7.5f, mina.Position.Length(), 0.1f);
+        mina.Tap(Key.T);
+        Assert.False(mina.Player.IsTabletVisible);
     }
 
     [Fact]

@@ -3,7 +3,8 @@ using Kovra.Engine;
 /// <summary>Whether keys and clicks are meant for the interface, and so not for the room.</summary>
 public static class WindowsInputGate
 {
-    public static bool IsTypingInUI() => EventSystem.Current?.Selected?.Find<TextField>() != null;
+    /// <summary>After Return or Escape a field is still selected, but no longer written into.</summary>
+    public static bool IsTypingInUI() => EventSystem.Current?.Selected?.Find<TextField>() is { IsEditing: true };
 
     public static bool IsPointerOverUI() => !Screen.Current.CursorLocked && EventSystem.Current?.IsPointerOver() == true;
 
