@@ -251,6 +251,7 @@ public sealed class TabletAppsTest
         Assert.False(jonas.Reads("Sky"));
         WriteNote(jonas, "Hello");
         Assert.True(jonas.Reads("Only hosts can put"));
+        Assert.Equal("Hello", jonas.OnTablet<TextField>("NoteText").Text);
     }
 
     private static void WriteNote(Person person, string text)

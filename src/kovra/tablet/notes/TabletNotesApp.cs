@@ -42,6 +42,8 @@ public sealed class TabletNotesApp : Behaviour
         else Log.Info($"📝 Spawning networked note: '{text}' with color {currentColor}");
         spawner?.SpawnNote(text, currentColor, locationNotes?.Place(spawner));
         TabletNotice.ShowSpawned(spawner);
+        // Then nothing was sent, and the text stays.
+        if (spawner == null || !RoomPermissionHelper.LocalUserCanSpawnContent()) return;
         _sentText = text;
         noteInputField.Text = "";
     }
