@@ -140,13 +140,13 @@ public sealed class TabletPlayersTest : IDisposable
         Assert.False(tv.isPlaying);
         Assert.Equal(4, Room.Server.Do(tv.GetCurrentPlaybackTime), 0.1);
         Assert.Equal(0.5, tv.currentVolume, 0.02);
-        Assert.Equal(1, player.SoundSource.Volume);
 
         _mina.Press("Play");
         Room.Until(() => tv.isPlaying);
         _mina.Press("Cast");
         Room.Until(() => !tv.isPlaying, mostSeconds: 1);
         Assert.False(player.SoundSource.Mute || _mina.Video().IsControllingUser);
+        Assert.Equal(tv.currentVolume, player.SoundSource.Volume);
 
         // Its last picture still hangs there.
         _mina.Press("Clear");

@@ -118,8 +118,8 @@ public sealed class TabletVideoPlayerUI : VideoPanel
 
     protected override void OnVolumeChanged(float value)
     {
-        if (IsCasting) Broadcast(tv => tv.CmdSetVolume(value));
-        else Audio.Volume = value;
+        Audio.Volume = value;
+        Broadcast(tv => tv.CmdSetVolume(value));
     }
 
     private void PrepareCurrent()
