@@ -77,6 +77,20 @@ public sealed class TabletShellTest : IDisposable
     }
 
     [Fact]
+    public void A_script_that_stops_the_time_of_the_room_does_not_stop_the_tablet()
+    {
+        _mina.World.Clock.Scale = 0;
+        _mina.Own<TabletClock>().Source = new Evening();
+        _mina.Do(() => TabletNotice.ShowTrouble("Write something first."));
+        _mina.Press("Button_Stickers");
+        _room.Seconds(1.1f);
+        Assert.True(Stickers.Interactable);
+        Assert.StartsWith("21:05", _mina.Own<TabletClock>().timeText!.Text);
+        _room.Seconds(8);
+        Assert.False(_mina.Reads("Write something first."));
+    }
+
+    [Fact]
     public void An_open_tablet_makes_no_garbage()
     {
         _mina.Own<TabletClock>().Source = new Evening();

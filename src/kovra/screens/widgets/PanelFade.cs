@@ -10,7 +10,7 @@ internal static class PanelFade
         panel.Interactable = panel.BlocksPointers = false;
         for (var elapsed = 0f; elapsed < seconds;)
         {
-            elapsed += Time.Delta;
+            elapsed += Time.UnscaledDelta;
             var value = curve.Evaluate(Math.Min(elapsed / seconds, 1));
             panel.Alpha = comes ? start + (1 - start) * value : start * value;
             yield return Wait.Frame;

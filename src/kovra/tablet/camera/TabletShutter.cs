@@ -52,7 +52,7 @@ public sealed class TabletShutter : Behaviour
 
     private IEnumerator<Wait> FlashEffect()
     {
-        for (var elapsed = 0f; elapsed < FlashSeconds; elapsed += Time.Delta)
+        for (var elapsed = 0f; elapsed < FlashSeconds; elapsed += Time.UnscaledDelta)
         {
             Display?.Color = Color.Lerp(Color.White, Color.Black, elapsed / FlashSeconds);
             yield return Wait.Frame;

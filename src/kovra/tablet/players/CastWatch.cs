@@ -18,7 +18,7 @@ internal sealed class CastWatch
     public void Begin(string url)
     {
         _address = SharedAddress.ForOthers(url);
-        _answerDue = Time.Now + SecondsForAnswer;
+        _answerDue = Time.UnscaledNow + SecondsForAnswer;
     }
 
     /// <summary>Ask in every frame. When it has, the presenter is told.</summary>
@@ -30,7 +30,7 @@ internal sealed class CastWatch
             _answerDue = 0;
             return false;
         }
-        if (Time.Now <= _answerDue) return false;
+        if (Time.UnscaledNow <= _answerDue) return false;
         TabletNotice.ShowTrouble(_answerDue == 0
             ? "The screen shows something else now, or has been cleared. Your cast has ended."
             : "The screen did not take your cast. Try again in a few seconds.");

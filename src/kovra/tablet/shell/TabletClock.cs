@@ -33,8 +33,8 @@ public sealed class TabletClock : Behaviour
 
     protected override void Tick()
     {
-        if (Time.Now < _nextUpdate) return;
-        _nextUpdate = Time.Now + 1;
+        if (Time.UnscaledNow < _nextUpdate) return;
+        _nextUpdate = Time.UnscaledNow + 1;
         UpdateTime();
     }
 }

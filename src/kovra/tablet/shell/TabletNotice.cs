@@ -44,11 +44,11 @@ public sealed class TabletNotice : Behaviour
 
     protected override void OnCreated() => SceneSingleton.Replace(this);
 
-    protected override void Tick() => plate?.ActiveSelf = Time.Now < _shownUntil;
+    protected override void Tick() => plate?.ActiveSelf = Time.UnscaledNow < _shownUntil;
 
     private void Show(string text, Outcome outcome)
     {
-        _shownUntil = Time.Now + (outcome == Outcome.Trouble ? SecondsOfTrouble : Seconds);
+        _shownUntil = Time.UnscaledNow + (outcome == Outcome.Trouble ? SecondsOfTrouble : Seconds);
         words?.Text = text;
         sign?.Picture = outcome switch { Outcome.Success => successIcon, Outcome.Trouble => troubleIcon, _ => busyIcon };
         sign?.Color = outcome == Outcome.Trouble ? Theme.Danger : Theme.Accent;
