@@ -1,3 +1,5 @@
+using Kovra.Engine;
+
 /// <summary>Names and reasons that the other end of a connection has worded, before they reach a log, a screen or other people.</summary>
 public static class PeerText
 {
@@ -5,10 +7,6 @@ public static class PeerText
     public const int Longest = 200;
 
     /// <summary>Without what would begin another line, and cut to a length that costs nobody anything.</summary>
-    public static string OneLine(string? text)
-    {
-        var line = string.Concat((text ?? "").Take(Longest)
-            .Where(letter => !char.IsControl(letter) && letter is not ('\u2028' or '\u2029')));
-        return line is [.., var last] && char.IsHighSurrogate(last) ? line[..^1] : line;
-    }
+    public static string OneLine(string? text) => string.Concat((text ?? "").CutTo(Longest)
+        .Where(letter => !char.IsControl(letter) && letter is not ('\u2028' or '\u2029')));
 }

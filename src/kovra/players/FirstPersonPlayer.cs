@@ -13,6 +13,7 @@ public abstract partial class FirstPersonPlayer : NetworkBasePlayer
 
     /// <summary>Metres, so that the capsule does not begin inside the floor.</summary>
     private const float StandUpLift = 0.2f;
+    private const int FramesBetweenUnseenPoses = 8;
 
     /// <summary>Metres from the soles to the eyes.</summary>
     public float cameraHeight = 1.6f;
@@ -40,8 +41,6 @@ public abstract partial class FirstPersonPlayer : NetworkBasePlayer
 
     /// <summary>The gizmo of a held object takes it away.</summary>
     public bool canRotateCamera = true;
-
-    private const int FramesBetweenUnseenPoses = 8;
 
     private readonly HeadPose _headPose = new();
     private List<SkinnedMeshRenderer>? _skins;

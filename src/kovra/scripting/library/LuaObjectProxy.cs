@@ -23,6 +23,7 @@ public sealed class LuaObjectProxy(Interpreter script) : GlobalLibrary(script)
 
     public LuaSceneObjectProxy? FindWithTag(string tag) => ProxyOf(WithTag(tag).FirstOrDefault(Room.Reaches));
     public LuaTable FindAllWithTag(string tag) => LuaTables.Sequence(WithTag(tag).Select(ProxyOf));
+
     /// <summary>Only by kinds of the engine, such as `Light` or `Transform`. Others are found by the names of their objects.</summary>
     public LuaSceneObjectProxy? FindByType(string typeName) => ProxyOf(WithKind(typeName).FirstOrDefault());
     public LuaTable FindAllByType(string typeName) => LuaTables.Sequence(WithKind(typeName).Select(ProxyOf));

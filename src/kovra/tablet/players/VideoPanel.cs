@@ -36,8 +36,6 @@ public abstract class VideoPanel : Behaviour
     }
 
     protected abstract string TimeText(double seconds);
-
-    private string ShownTime(double seconds) => Texts.InOwnDigits(TimeText(seconds));
     protected abstract void OnVideoPrepared();
     protected abstract void OnVolumeChanged(float value);
 
@@ -92,6 +90,8 @@ public abstract class VideoPanel : Behaviour
     protected override void OnDisabled() => _isDraggingSlider = false;
 
     protected override void OnDestroyed() => Controls.End();
+
+    private string ShownTime(double seconds) => Texts.InOwnDigits(TimeText(seconds));
 
     private void ShowPrepared(VideoPlayer player)
     {

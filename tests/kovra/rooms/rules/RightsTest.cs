@@ -3,8 +3,8 @@ using Kovra.Engine;
 using Kovra.Netcode;
 using Kovra.Network;
 using Kovra.Tests.Interaction;
-using Kovra.UI;
 using Kovra.Tests.Media;
+using Kovra.UI;
 
 namespace Kovra.Tests.Network;
 
@@ -125,11 +125,6 @@ public class RightsTest
             eve => eve.Find<NetworkSkyboxController>().CmdSetCubemap(1),
             (server, _) => server.Find<NetworkSkyboxController>().CurrentCubemapIndex == 1,
             Scene: MediaKit.AddEmptyThemes),
-
-        // Rights that no command needs yet. Such a row goes when the first command comes.
-        ["TV, at the helper"] = AtTheHelper(Right.ControlTv, RoomPermissionHelper.ServerConnectionCanControlTv),
-
-        ["sky, at the helper"] = AtTheHelper(Right.Theme, RoomPermissionHelper.ServerConnectionCanSetTheme),
     };
 
     public static TheoryData<string> ActNames => [.. Acts.Keys];
@@ -228,12 +223,10 @@ public class RightsTest
         eve => ask(eve.Find<T>()),
         (server, _) => server.Find<T>().Owner != null,
         Scene: () => HeadsetOwnershipTest.AddBare().Add<T>());
+
     /// <summary>The commands that need something on the screen are tried in <see cref="TvRulesTest"/>.</summary>
     private static Act OnTv(Action<Person> send, Func<RoomPeer, bool> happened) =>
         new(Right.ControlTv, send, (server, _) => happened(server), Scene: () => MediaKit.AddTv());
-
-    private static Act AtTheHelper(Right right, Func<NetworkConnection?, bool> allows) =>
-        new(right, _ => { }, (_, eve) => allows(eve.OnServer.NetworkObject!.Owner));
 
     private static Windows_NetworkCharacterController Desktop(NetworkBasePlayer player) => (Windows_NetworkCharacterController)player;
 }

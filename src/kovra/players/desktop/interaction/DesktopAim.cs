@@ -3,9 +3,9 @@ using Kovra.Engine;
 /// <summary>The dot that a desktop user aims with. It says what a click would do, and how to get up from a seat.</summary>
 public sealed class DesktopAim : Behaviour
 {
-    public SceneObject? dot, ring;
-
     private const string Advice = "Hold the right button and look at it";
+
+    public SceneObject? dot, ring;
 
     /// <summary>Each label's parent is shown while it has something to say.</summary>
     public Label? clickPrompt, seatPrompt;
