@@ -29,6 +29,7 @@ internal sealed class ClockOutput : IDisposable
     private readonly WavWriter? _file;
     private readonly Thread _thread;
     private readonly ManualResetEventSlim _ended = new();
+    private bool _isCutOff;
 
     public ClockOutput(Mixer mixer, WavWriter? file = null)
     {
@@ -45,7 +46,7 @@ internal sealed class ClockOutput : IDisposable
         while (!_ended.IsSet)
         {
             _mixer.Mix(block);
-            _file?.Write(block);
+            if (_file != null && !_isCutOff) WriteDown(() => _file.Write(block));
             due += BlockTime;
             var wait = due - clock.Elapsed;
             if (wait > TimeSpan.Zero) _ended.Wait(wait);
@@ -58,7 +59,18 @@ internal sealed class ClockOutput : IDisposable
     {
         _ended.Set();
         _thread.Join();
-        _file?.Dispose();
+        if (_file != null) WriteDown(_file.Dispose);
         _ended.Dispose();
+    }
+
+    /// <summary>A full disk ends the file, and neither the sound nor the program.</summary>
+    private void WriteDown(Action write)
+    {
+        try { write(); }
+        catch (IOException failure)
+        {
+            if (!_isCutOff) Log.Warning($"The rest of the sound is not written down. {failure.Message}");
+            _isCutOff = true;
+        }
     }
 }

@@ -24,11 +24,11 @@ public sealed class WavWriter : IDisposable
 
     public void Dispose()
     {
-        if (!_file.CanWrite) return;
-        var size = (uint)Math.Min(_file.Length - WavFile.HeaderBytes, uint.MaxValue);
-        _file.Position = 0;
+        using var file = _file;
+        if (!file.CanWrite) return;
+        var size = (uint)Math.Min(file.Length - WavFile.HeaderBytes, uint.MaxValue);
+        file.Position = 0;
         WriteHeader(size);
-        _file.Dispose();
     }
 
     private void WriteHeader(uint size)

@@ -87,6 +87,15 @@ public sealed class OutputTest : IDisposable
     }
 
     [Fact]
+    public void A_full_disk_keeps_no_sound_from_playing()
+    {
+        Assert.SkipUnless(File.Exists("/dev/full"), "Only some systems have a device that is always full.");
+        SoundStage.Of(_test.World).Connect(new SimulatedOutputs("/dev/full"));
+        var source = Ear.Steady();
+        _test.Until(() => source.PlayedSeconds > 0.5f);
+    }
+
+    [Fact]
     public void The_system_library_plays_and_records_also_after_its_server_was_gone()
     {
         SDL.SDL3.SDL_SetHint(SDL.SDL3.SDL_HINT_AUDIO_DRIVER, "dummy"u8);
