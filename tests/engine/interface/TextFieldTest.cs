@@ -28,6 +28,18 @@ public class TextFieldTest
     }
 
     [Fact]
+    public void An_emoji_that_somebody_else_put_before_the_caret_stays_whole()
+    {
+        using var screen = new TestScreen();
+        var field = screen.Add<TextField>("note");
+        screen.Click(field);
+        screen.Type("ab");
+        field.Text = "a🙂b";
+        screen.Type("c");
+        Assert.Equal("ac🙂b", field.Text);
+    }
+
+    [Fact]
     public void Changes_are_told_once_and_only_when_something_changed()
     {
         using var screen = new TestScreen();

@@ -9,7 +9,7 @@ namespace Kovra.Engine;
 internal sealed class TextEditing
 {
     private const int MostSteps = 200;
-    private const char HalfSpace = '\u200c';
+    private const char HalfSpace = '\u200c', Joiner = '\u200d';
 
     private readonly List<State> _undo = [];
     private readonly List<State> _redo = [];
@@ -33,7 +33,7 @@ internal sealed class TextEditing
         _undo.Clear();
         _redo.Clear();
         _isTyping = false;
-        MoveTo(Math.Min(Caret, text.Length), false);
+        MoveTo(Caret, false);
     }
 
     /// <summary>Puts text in place of the selection. Letters typed one after the other are undone together.</summary>
@@ -57,14 +57,14 @@ internal sealed class TextEditing
 
     public void MoveTo(int place, bool select)
     {
-        Caret = Math.Clamp(place, 0, Text.Length);
+        Caret = LetterStart(place);
         if (!select) Anchor = Caret;
         _isTyping = false;
     }
 
     public void Select(int start, int end)
     {
-        Anchor = Math.Clamp(start, 0, Text.Length);
+        Anchor = LetterStart(start);
         MoveTo(end, true);
     }
 
@@ -93,6 +93,9 @@ internal sealed class TextEditing
     public bool Undo() => Swap(_undo, _redo);
     public bool Redo() => Swap(_redo, _undo);
 
+    /// <summary>The place itself, or the one before the letter in which it lies.</summary>
+    private int LetterStart(int place) => place >= Text.Length ? Text.Length : Step(Math.Max(place, 0) + 1, -1, word: false);
+
     private int WordStep(int place, int way)
     {
         if (way > 0)
@@ -109,9 +112,9 @@ internal sealed class TextEditing
     // A half space or a vowel mark counts as part of the letter before it, but was typed after it and goes alone.
     private bool FollowsOwnStroke(int place) => place > 0 && Text[place - 1] is HalfSpace or >= '\u064b' and <= '\u0655';
 
-    // The half space of Persian joins two parts of one word.
+    // The half space of Persian joins two parts of one word, and the joiner several signs to one emoji.
     private bool IsOfWord(int place) =>
-        char.IsLetterOrDigit(Text, place) || char.IsSurrogate(Text[place]) || Text[place] is '_' or '\'' or HalfSpace
+        char.IsLetterOrDigit(Text, place) || char.IsSurrogate(Text[place]) || Text[place] is '_' or '\'' or HalfSpace or Joiner
         || CharUnicodeInfo.GetUnicodeCategory(Text[place]) == UnicodeCategory.NonSpacingMark;
 
     private void Remember()
