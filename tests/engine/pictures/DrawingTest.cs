@@ -36,6 +36,18 @@ public class DrawingTest
     }
 
     [Fact]
+    public void A_mesh_that_is_still_empty_hides_nothing_else()
+    {
+        using var studio = new Studio();
+        studio.Add(new Mesh(), Studio.Plain(Green), new Vector3(0, 0, 5));
+        var box = studio.Add(SimpleMesh.Box(), Studio.Plain(Red), new Vector3(1, 0, 5));
+        // Meshes that stay as they are get coarser shapes after a while.
+        for (var frame = 0; frame < 40; frame++) studio.Shoot();
+        box.Transform.Position = new Vector3(-1, 0, 5);
+        Studio.Same(Red, studio.Shoot(), 64, 45);
+    }
+
+    [Fact]
     public void An_unlit_thing_shows_its_own_colour_where_it_stands()
     {
         using var studio = new Studio();

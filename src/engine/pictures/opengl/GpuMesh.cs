@@ -173,7 +173,7 @@ internal sealed unsafe class GpuMesh : GpuCopy
             var normals = mesh.Normals.Length == positions.Length ? mesh.Normals : [];
             var bones = mesh.BoneWeights.Length == positions.Length ? mesh.BoneWeights : [];
             var counts = _parts.Select(part => part.Full.Count / 3).ToArray();
-            _simplifying = counts.Max() < FewestTriangles ? NothingSimpler
+            _simplifying = Array.TrueForAll(counts, static count => count < FewestTriangles) ? NothingSimpler
                 : Workers.StartNew(() => triangles
                     .Select((part, i) => counts[i] < FewestTriangles ? []
                         : MeshSimplifier.Simplify(positions, normals, part, bones)).ToArray());
