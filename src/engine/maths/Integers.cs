@@ -5,7 +5,6 @@ namespace Kovra.Engine;
 public readonly record struct IntVector2(int X, int Y)
 {
     public int LengthSquared => X * X + Y * Y;
-    public float Length => MathF.Sqrt(LengthSquared);
 
     public static implicit operator Vector2(IntVector2 vector) => new(vector.X, vector.Y);
 }
@@ -13,7 +12,6 @@ public readonly record struct IntVector2(int X, int Y)
 public readonly record struct IntVector3(int X, int Y, int Z)
 {
     public int LengthSquared => X * X + Y * Y + Z * Z;
-    public float Length => MathF.Sqrt(LengthSquared);
 
     public static implicit operator Vector3(IntVector3 vector) => new(vector.X, vector.Y, vector.Z);
 }

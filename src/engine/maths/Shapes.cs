@@ -47,7 +47,6 @@ public readonly struct Ray2D(Vector2 origin, Vector2 direction)
 {
     public Vector2 Origin { get; } = origin;
     public Vector2 Direction { get; } = Vectors.Normalized(direction);
-    public Vector2 At(float distance) => Origin + Direction * distance;
 }
 
 /// <summary>A rectangle on a plane or a screen; y grows upwards.</summary>

@@ -36,14 +36,6 @@ public sealed class MaterialValues
         return this;
     }
 
-    public void Clear()
-    {
-        _numbers.Clear();
-        _textures.Clear();
-        Version++;
-        TextureVersion++;
-    }
-
     internal void CopyFrom(MaterialValues other)
     {
         foreach (var (name, value) in other._numbers) _numbers[name] = value;

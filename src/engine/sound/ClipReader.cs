@@ -6,7 +6,6 @@ internal sealed class ClipReader
     private readonly SoundClip _clip;
     private readonly float[]? _stream;
     private int _streamRead;
-    private bool _hasBegun;
 
     public ClipReader(SoundClip clip, int fromFrame)
     {
@@ -25,11 +24,7 @@ internal sealed class ClipReader
     {
         for (var done = 0; done < left.Length;)
         {
-            if (loop && Next >= _clip.Frames && _clip.Frames > 0)
-            {
-                Next = 0;
-                _clip.Moved?.Invoke(0);
-            }
+            if (loop && Next >= _clip.Frames && _clip.Frames > 0) Next = 0;
             var count = ReadPiece(left[done..], right[done..]);
             if (count == 0)
             {
@@ -66,8 +61,6 @@ internal sealed class ClipReader
     {
         if (_streamRead < _stream!.Length) return true;
         if (_clip.Fill is not { } fill) return false;
-        if (!_hasBegun) _clip.Moved?.Invoke(Next);
-        _hasBegun = true;
         fill(_stream);
         _streamRead = 0;
         return true;

@@ -6,10 +6,6 @@ namespace Kovra.Engine;
 /// </summary>
 public sealed class SoundClip : Asset
 {
-    /// <summary>A clip of silence, to be filled with <see cref="Write"/>.</summary>
-    public SoundClip(string name, int frames, int channels, int rate)
-        : this(name, new float[CheckedLength(frames, channels)], channels, rate) { }
-
     /// <summary>Plays the given samples themselves, not a copy of them.</summary>
     public SoundClip(string name, float[] samples, int channels, int rate)
         : this(name, samples.Length / Math.Max(channels, 1), channels, rate, samples) { }
@@ -33,9 +29,8 @@ public sealed class SoundClip : Asset
     /// allocate, wait or log. It may be called once more while the clip is being destroyed.
     /// </summary>
     /// <param name="frames">After so many frames the clip starts anew, or ends when the source does not loop.</param>
-    /// <param name="moved">Told on the sound thread when the clip starts and starts anew.</param>
-    public static SoundClip Streamed(string name, int frames, int channels, int rate, Action<float[]> fill, Action<int>? moved = null) =>
-        new(name, frames, channels, rate, null) { Fill = fill, Moved = moved };
+    public static SoundClip Streamed(string name, int frames, int channels, int rate, Action<float[]> fill) =>
+        new(name, frames, channels, rate, null) { Fill = fill };
 
     public int Frames { get; }
     public int Channels { get; }
@@ -43,14 +38,6 @@ public sealed class SoundClip : Asset
     /// <summary>Frames a second.</summary>
     public int Rate { get; }
     public float Seconds => (float)Frames / Rate;
-
-    /// <summary>False, and nothing written, when the samples reach past the end or the clip is streamed or destroyed.</summary>
-    public bool Write(ReadOnlySpan<float> samples, int atFrame = 0)
-    {
-        if (Samples is not { } own || atFrame < 0 || (long)atFrame * Channels + samples.Length > own.Length) return false;
-        samples.CopyTo(own.AsSpan(atFrame * Channels));
-        return true;
-    }
 
     /// <summary>False, and nothing read, when the clip has not as many samples from there on.</summary>
     public bool Read(Span<float> samples, int atFrame = 0)
@@ -63,14 +50,10 @@ public sealed class SoundClip : Asset
     // Read by the sound thread, which keeps what it took from here until it has finished its block.
     internal float[]? Samples { get; private set; }
     internal Action<float[]>? Fill { get; private set; }
-    internal Action<int>? Moved { get; private set; }
 
     protected override void Release()
     {
         Samples = null;
         Fill = null;
-        Moved = null;
     }
-
-    private static int CheckedLength(int frames, int channels) => checked(Math.Max(frames, 0) * Math.Max(channels, 1));
 }

@@ -27,15 +27,12 @@ public sealed class PreferenceStore
 
     public bool Exists(string key) => _values.ContainsKey(key);
     public string Get(string key, string fallback) => Find(key, JsonValueKind.String)?.GetString() ?? fallback;
-    public float Get(string key, float fallback) => Find(key, JsonValueKind.Number)?.GetSingle() ?? fallback;
 
     public int Get(string key, int fallback) =>
         Find(key, JsonValueKind.Number) is { } number && number.TryGetInt32(out var whole) ? whole : fallback;
 
     public void Set(string key, string value) => _values[key] = JsonSerializer.SerializeToElement(value);
     public void Set(string key, int value) => _values[key] = JsonSerializer.SerializeToElement(value);
-    public void Set(string key, float value) => _values[key] = JsonSerializer.SerializeToElement(value);
-    public void Delete(string key) => _values.Remove(key);
 
     public void Save()
     {

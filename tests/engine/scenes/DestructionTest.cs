@@ -53,7 +53,7 @@ public sealed class DestructionTest : IDisposable
     {
         var actor = new SceneObject("Actor").Add<Actor>();
         Asset[] assets =
-            [new Mesh(), new Picture(1, 1), new Material("Unlit"), new AnimationClip("Wave"), new SoundClip("Bell", 10, 1, 8000)];
+            [new Mesh(), new Picture(1, 1), new Material("Unlit"), new AnimationClip("Wave"), new SoundClip("Bell", [0], 1, 8000)];
         object[] kept = [(ICounts)actor, actor.Transform, .. assets];
         Assert.All(kept, static thing => Assert.True(thing.Exists()));
         actor.SceneObject.DestroyNow();

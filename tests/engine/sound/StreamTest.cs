@@ -8,8 +8,8 @@ public sealed class StreamTest : IDisposable
     private readonly Ear _ear = new();
     public void Dispose() => _ear.Dispose();
 
-    private static SoundSource Play(int rate, Action<float[]> fill, Action<int>? moved = null) =>
-        Ear.Steady(prepare: source => source.Clip = SoundClip.Streamed("Voice", rate, 1, rate, fill, moved));
+    private static SoundSource Play(int rate, Action<float[]> fill) =>
+        Ear.Steady(prepare: source => source.Clip = SoundClip.Streamed("Voice", rate, 1, rate, fill));
 
     [Theory]
     [InlineData(48_000, 1, 1)]
@@ -35,14 +35,12 @@ public sealed class StreamTest : IDisposable
     public void A_stream_flows_on_while_nobody_hears_it()
     {
         var calls = 0;
-        var starts = new List<int>();
-        var source = Play(Sound.Rate, _ => calls++, starts.Add);
+        var source = Play(Sound.Rate, _ => calls++);
         source.Mute = true;
         source.SpatialBlend = 1;
         source.Transform.Position = new Vector3(0, 0, 1000);
         _ear.Hear(50);
         Assert.Equal(50, calls);
-        Assert.Equal([0, 0], starts);
     }
 
     [Fact]

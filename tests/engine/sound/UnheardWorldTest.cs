@@ -9,7 +9,7 @@ public sealed class UnheardWorldTest
     {
         using var test = new TestWorld();
         var source = new SceneObject("Bell").Add<SoundSource>();
-        source.Clip = new SoundClip("Bell", Sound.Rate / 2, 1, Sound.Rate);
+        source.Clip = new SoundClip("Bell", new float[Sound.Rate / 2], 1, Sound.Rate);
         source.Play();
         var voice = new SceneObject("Voice").Add<SoundSource>();
         voice.Clip = SoundClip.Streamed("Voice", Sound.Rate, 1, Sound.Rate, _ => Assert.Fail("There is nobody to hear it."));

@@ -61,7 +61,7 @@ public sealed class TutorialVoiceTest
         ];
     });
 
-    private static SoundClip Recording(string name, int seconds = 5) => new(name, frames: seconds * 8000, channels: 1, rate: 8000);
+    private static SoundClip Recording(string name, int seconds = 5) => new(name, new float[seconds * 8000], channels: 1, rate: 8000);
 
     private static IEnumerable<string> Heard() =>
         Search.All<SoundSource>().Where(source => source.IsPlaying).Select(source => source.Clip!.Name);

@@ -56,14 +56,6 @@ public sealed class Painter
         _canvas.DrawPath(line, _paint);
     }
 
-    /// <summary>A part of a ring; degrees run clockwise from the top.</summary>
-    public void Arc(Vector2 center, float radius, float from, float degrees, Color color, float width)
-    {
-        Prepare(color, width);
-        var bounds = new SKRect(center.X - radius, -center.Y - radius, center.X + radius, -center.Y + radius);
-        _canvas.DrawArc(bounds, from - 90, degrees, false, _paint);
-    }
-
     /// <summary>A soft dark edge below something that lies higher.</summary>
     public void Shadow(Rect area, Color color, float blur, float corners = 0)
     {

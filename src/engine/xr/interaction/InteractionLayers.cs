@@ -19,13 +19,10 @@ public static class InteractionLayers
 {
     public const string Teleport = "Teleport";
 
-    private static readonly string[] Names = ["Default", Teleport, .. Enumerable.Repeat("", 30)];
-
-    /// <summary>For the program's start: gives a free layer its name.</summary>
-    public static void SetName(int layer, string name) => Names[layer] = name;
+    private static readonly string[] Names = ["Default", Teleport];
 
     /// <summary>-1 when no layer has this name.</summary>
-    public static int Find(string name) => name.Length == 0 ? -1 : Array.IndexOf(Names, name);
+    public static int Find(string name) => Array.IndexOf(Names, name);
 
     /// <summary>Empty when no layer has this name.</summary>
     public static InteractionMask MaskOf(string name) => new(Find(name) is >= 0 and var layer ? 1 << layer : 0);
