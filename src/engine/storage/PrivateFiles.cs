@@ -26,12 +26,18 @@ internal static class PrivateFiles
     public static void Replace(string path, Action<Stream> write, Action? beforeMove = null)
     {
         var next = path + ".new";
-        using (var file = Open(next, FileMode.Create))
+        try
         {
+            using var file = Open(next, FileMode.Create);
             using var buffer = new BufferedStream(file, 1 << 16);
             write(buffer);
             buffer.Flush();
             file.Flush(flushToDisk: true);
+        }
+        catch
+        {
+            File.Delete(next); // It may hold the last room of a full disk.
+            throw;
         }
         beforeMove?.Invoke();
         FileMoves.Replace(path, next);

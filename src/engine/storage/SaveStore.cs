@@ -11,8 +11,8 @@ namespace Kovra.Engine;
 /// </summary>
 /// <remarks>
 /// The file is a journal of lines, <c>["key",value]</c>, of which the last one for a key counts; <c>["key"]</c> deletes it.
-/// Nothing that was written is touched again, so a line cut short can only be the newest one. What is outdated is left
-/// out when the store is opened, or when there is a lot of it.
+/// Nothing that was written is touched again, except to delete it on a full disk; so a line cut short can only be the newest
+/// one. What is outdated is left out when the store is opened, or when there is a lot of it.
 /// </remarks>
 public sealed class SaveStore : IDisposable
 {
@@ -253,12 +253,25 @@ public sealed class SaveStore : IDisposable
         {
             Log.Warning($"The saves keep their outdated lines for now. {failure.Message}");
             if (_file.SafeFileHandle.IsClosed) _file = PrivateFiles.Open(_path, FileMode.OpenOrCreate);
+            EndLastLine();
             return;
         }
         _file = PrivateFiles.Open(_path, FileMode.OpenOrCreate);
         _end = _file.Length;
         _lines.Clear();
         foreach (var (key, line) in kept) _lines[key] = line;
+    }
+
+    /// <summary>Where the file stays as a kill or an editor has left it, the next line must begin as one.</summary>
+    private void EndLastLine()
+    {
+        if (_end <= _file.Length)
+        {
+            _file.SetLength(_end); // What was cut short might stick out behind the next line.
+            return;
+        }
+        _end = _file.Length;
+        TryAppend("\n"u8, out _);
     }
 
     private void CopyLines(Stream next, Dictionary<string, Line> kept)

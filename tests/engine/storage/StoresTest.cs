@@ -159,6 +159,28 @@ public sealed class StoresTest : IDisposable
     }
 
     [Fact]
+    public void A_copy_that_the_disk_could_not_take_whole_gives_its_room_back()
+    {
+        Assert.Throws<IOException>(() => PrivateFiles.Replace(Saves, static _ => throw new IOException("No space left.")));
+        Assert.Empty(_folder.GetFiles());
+    }
+
+    [Theory]
+    [InlineData("[\"C\",\"A longer value, killed in the mid", 0)]
+    [InlineData("[\"C\",3]", 3)] // Edited by hand.
+    public void A_last_line_without_its_end_harms_no_other_also_where_the_file_cannot_be_replaced(string last, int c)
+    {
+        File.WriteAllText(Saves, $"[\"A\",1]\n{last}");
+        Directory.CreateDirectory(Saves + ".new");
+        using (Open()) { }
+        using (var data = Open()) data.Saves.Save("D", 4);
+        Directory.Delete(Saves + ".new");
+        _warnings.Clear();
+        using (var data = Open()) Assert.Equal((1, c, 4), (data.Saves.Load("A", 0), data.Saves.Load("C", 0), data.Saves.Load("D", 0)));
+        Assert.Empty(_warnings);
+    }
+
+    [Fact]
     public void Preferences_reach_the_disk_when_saved()
     {
         using (var data = Open())
