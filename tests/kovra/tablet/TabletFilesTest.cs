@@ -124,6 +124,28 @@ public sealed class TabletFilesTest
         place.Room.Await(() => mina.Reads("No files here"));
 
         void Type(string text) => mina.Do(() => mina.OnTablet<TextField>("Search").Text = text);
-        string[] Listed() => [.. mina.Tablet.SceneObject.FindAllInChildren<FileItemUI>().Select(row => row.fileNameText!.Text)];
+        string[] Listed() => ListedFor(mina);
     }
+
+    [Fact]
+    public void A_player_offers_files_of_its_kind_whatever_was_searched_and_the_files_page_has_all_of_them_again()
+    {
+        using var place = new TabletRoom();
+        var mina = place.Enter();
+        place.OpenFiles(mina);
+        var all = ListedFor(mina);
+        mina.Click(mina.OnTablet<TextField>("Search"));
+        mina.Input.FeedText("agenda");
+        place.Room.Frames(2);
+        Assert.Equal(["Agenda.pdf"], ListedFor(mina));
+
+        mina.OpenApp("Video");
+        mina.Press("OpenFiles");
+        Assert.Equal(["Balloons.mp4"], ListedFor(mina));
+        mina.OpenApp("Files");
+        Assert.Equal(all, ListedFor(mina));
+    }
+
+    private static string[] ListedFor(Person person) =>
+        [.. person.Tablet.SceneObject.FindAllInChildren<FileItemUI>().Select(row => row.fileNameText!.Text)];
 }

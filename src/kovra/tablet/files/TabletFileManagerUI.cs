@@ -29,6 +29,9 @@ public sealed class TabletFileManagerUI : Behaviour
     private string _currentSearchTerm = "";
     private bool _showingDemoFiles;
 
+    /// <summary>What the user has seen before a player asked for a file of its kind.</summary>
+    private FileCategory? _categoryBefore;
+
     private (Button? Button, FileCategory Category)[] Filters =>
     [
         (btnImages, FileCategory.Images),
@@ -67,6 +70,14 @@ public sealed class TabletFileManagerUI : Behaviour
         UpdateFileDisplay();
     }
 
+    /// <summary>For a player that asks for a file. Whoever comes back from elsewhere looks for others, too.</summary>
+    public void OfferOnly(FileCategory category)
+    {
+        var before = _categoryBefore ?? _currentCategory;
+        Choose(category);
+        _categoryBefore = before;
+    }
+
     protected override void OnStarted()
     {
         if (TabletOwnership.IsOnForeignTablet(this))
@@ -76,7 +87,7 @@ public sealed class TabletFileManagerUI : Behaviour
             return;
         }
         Log.Info("📱 [TabletFileManagerUI] Initializing for owner");
-        foreach (var (button, category) in Filters) _listening.To(button?.Clicked, () => SetCategory(category));
+        foreach (var (button, category) in Filters) _listening.To(button?.Clicked, () => Choose(category));
         _listening.To(btnRefresh?.Clicked, RefreshFiles);
         _listening.To(btnDemo?.Clicked, ShowDemoFiles);
         _listening.To(searchInput?.ValueChanged, OnSearchChanged);
@@ -85,7 +96,20 @@ public sealed class TabletFileManagerUI : Behaviour
         LoadFiles();
     }
 
+    protected override void OnEnabled()
+    {
+        if (_categoryBefore is { } category) Choose(category);
+    }
+
     protected override void OnDestroyed() => _listening.End();
+
+    /// <summary>A search goes through all categories, so that its words would hide what a button promises.</summary>
+    private void Choose(FileCategory category)
+    {
+        _categoryBefore = null;
+        searchInput?.Text = "";
+        SetCategory(category);
+    }
 
     private void LoadFiles()
     {
