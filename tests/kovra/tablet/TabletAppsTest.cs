@@ -57,6 +57,8 @@ public sealed class TabletAppsTest
         mina.Press("Yellow");
         mina.Press("Colour");
         Look("notes");
+        mina.OpenApp("Notes");
+        Assert.False(mina.Own<TabletNotesApp>().colorPickerPanel!.Active, "The colours would lie over the next note.");
 
         mina.OpenApp("Sky");
         mina.Press("Btn_Skybox_1");

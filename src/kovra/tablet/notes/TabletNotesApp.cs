@@ -46,6 +46,7 @@ public sealed class TabletNotesApp : Behaviour
         if (spawner == null || !RoomPermissionHelper.LocalUserCanSpawnContent()) return;
         _sentText = text;
         noteInputField.Text = "";
+        colorPickerPanel?.ActiveSelf = false;
     }
 
     public void ToggleColorPicker() => colorPickerPanel?.ActiveSelf = !colorPickerPanel.ActiveSelf;
@@ -74,6 +75,8 @@ public sealed class TabletNotesApp : Behaviour
         }
         colorPickerPanel?.ActiveSelf = false;
     }
+
+    protected override void OnDisabled() => colorPickerPanel?.ActiveSelf = false;
 
     protected override void OnDestroyed() => _listening.End();
 
