@@ -173,4 +173,22 @@ public class TextFieldTest
         }
         Assert.Equal("second", field.SelectedText);
     }
+
+    [Theory]
+    [InlineData("", false), InlineData("12", false)]
+    [InlineData("", true), InlineData("12", true)]
+    public void Lines_without_letters_begin_where_the_reader_begins(string text, bool fromTheRight)
+    {
+        using var screen = new TestScreen();
+        screen.Canvas.RightToLeft = fromTheRight;
+        var field = screen.Add<TextField>("field", prepare: field => (field.Multiline, field.Text) = (true, text));
+        screen.Click(field);
+        var picture = screen.Canvas.Draw();
+        var middle = TestScreen.Middle(field);
+        var caret = Enumerable.Range((int)middle.X - 130, 260).Where(IsCaret).ToArray();
+        Assert.Equal(fromTheRight, caret.Min() > middle.X);
+
+        // The outline of the field has the colour of the caret too, so the search keeps away from it.
+        bool IsCaret(int x) => Enumerable.Range((int)(picture.Height - middle.Y) - 40, 60).Any(y => picture.ColorAt(x, y) == Theme.Accent);
+    }
 }

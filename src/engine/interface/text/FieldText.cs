@@ -21,6 +21,8 @@ internal sealed class FieldText
     public void Lay(string text, TextStyle style, Rect frame, int? caret, bool isMirrored)
     {
         _isEmpty = text.Length == 0;
+        // Lines with letters find their side by themselves.
+        if (style.Wraps && ReadingDirection.Of(text) == Reading.Open) style = style with { Align = Side(text, style.Align, isMirrored) };
         // An empty text keeps the height of a line, for its caret.
         var wanted = (_isEmpty ? "\u200b" : text, style, style.Wraps ? frame.Width : float.PositiveInfinity);
         if (_shaped == null || _shapedFor != wanted) (_shaped, _shapedFor) = (new ShapedText(wanted.Item1, style, wanted.Item3), wanted);
