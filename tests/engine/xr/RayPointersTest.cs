@@ -84,6 +84,21 @@ public sealed class RayPointersTest : IDisposable
         Assert.True(_user.Right.Ray.IsOverInterface);
     }
 
+    [Theory]
+    [InlineData(false), InlineData(true)]
+    public void The_grip_key_keeps_a_thing_in_the_hand_but_not_a_seat_which_would_leave_the_ray_at_rest(bool canBeCarried)
+    {
+        var place = Box(new Vector3(0, 0.5f, 1), new Vector3(0.5f)).SceneObject;
+        var thing = canBeCarried ? place.Add<GrabInteractable>() : place.Add<Interactable>();
+        var taken = 0;
+        thing.SelectEntered.AddListener(_ => taken++);
+        _user.Right.MoveTo(0, 1.3f, 0).PointAt(place.Transform.Position);
+        Input.State.FeedKey(Key.G, true);
+        Input.State.FeedKey(Key.G, false);
+        _user.Test.Frames(5);
+        Assert.Equal((1, canBeCarried), (taken, _user.Right.Device.Grip.IsHeld));
+    }
+
     [Fact]
     public void Keys_that_are_typed_into_a_field_do_not_work_the_hand()
     {

@@ -16,7 +16,7 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
     private readonly InputState _input = world.Input;
     private HeadsetHint? _hint;
     private HandSide _side = HandSide.Right;
-    private bool _followsMouse, _trigger, _primary;
+    private bool _followsMouse, _trigger, _primary, _wasClosedByKey;
     private float _reach = UsualReach, _aimDistance = FarAway;
     private Vector2 _stick;
 
@@ -61,12 +61,17 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
         FeedMouse();
     }
 
+    /// <summary>A hand that stayed closed after it took a seat would press no button, since it still holds the seat.</summary>
+    private static bool Carries(HandSide side) =>
+        Search.All<HandController>().Exists(hand => hand.Side == side && hand.BusyWith?.Selected is GrabInteractable);
+
     private static Vector3 Shoulder(HandSide side) => new(side == HandSide.Left ? -0.24f : 0.24f, -0.21f, 0);
 
     private void FeedKeys(float seconds)
     {
         if (_input.WentDown(Key.X)) ChangeHands();
-        if (_input.WentDown(Key.G)) Hand.FedGrip = Hand.FedGrip > 0 ? 0 : 1;
+        if (_input.WentDown(Key.G)) FeedGrip(Hand.FedGrip == 0);
+        else if (_wasClosedByKey && Hand.Grip is { IsHeld: true, WentDown: false } && !Carries(_side)) FeedGrip(false);
         _reach = Math.Clamp(_reach + Tilt(Key.R, Key.F) * ReachSpeed * seconds, ShortestReach, LongestReach);
 
         var step = new Vector3(Tilt(Key.Right, Key.Left), 0, Tilt(Key.Up, Key.Down));
@@ -83,8 +88,10 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
         LetGo();
         if (Hand.FedGrip == 0) Hand.FedPose = AtRest(_side, headset.Head.FedPose);
         _side = _side == HandSide.Left ? HandSide.Right : HandSide.Left;
-        _followsMouse = false;
+        _followsMouse = _wasClosedByKey = false;
     }
+
+    private void FeedGrip(bool held) => Hand.FedGrip = (_wasClosedByKey = held) ? 1 : 0;
 
     /// <summary>Of what is held down by a key or a mouse button.</summary>
     private void LetGo()
