@@ -52,5 +52,17 @@ public sealed class PlatformTest : IDisposable
         Assert.False(lobby["Keyboard/Keys"].Active);
     }
 
-    private TestLobby Open(DeviceKind device) => new(_backend, settings: usual => usual with { Device = device });
+    [Fact]
+    public void The_lobby_stands_before_whoever_comes_out_of_a_room_turned_away()
+    {
+        using var lobby = Open(DeviceKind.Headset, () =>
+        {
+            Headset.Current.Head.FedPose = new TrackedPose(new Vector3(1, 1.6f, -1), Rotation.FromAngles(0, 150, 0));
+            World.Current.Step(0.02f);
+        });
+        lobby.Click("Settings");
+        Assert.Equal("Settings_Panel", lobby.Panel);
+    }
+
+    private TestLobby Open(DeviceKind device, Action? before = null) => new(_backend, before, usual => usual with { Device = device });
 }

@@ -15,6 +15,9 @@ public sealed class PlayArea : Behaviour
     /// <summary>Without one it is the first camera below.</summary>
     public Transform? Head { get; set; }
 
+    /// <summary>The user begins in the middle and looks ahead, wherever in their own room they stand and look.</summary>
+    public bool BeginsAhead { get; set; }
+
     /// <summary>The floor below the head.</summary>
     [NotInScenes] public Vector3 Feet => Eyes.Position with { Y = Transform.Position.Y };
 
@@ -52,4 +55,12 @@ public sealed class PlayArea : Behaviour
     }
 
     protected override void OnCreated() => Head ??= SceneObject.FindInChildren<Camera>(alsoInactive: true)?.Transform;
+
+    protected override void OnStarted()
+    {
+        if (!BeginsAhead) return;
+        var middle = Transform.Position;
+        Turn(Rotation.Difference(Heading, Transform.Angles.Y));
+        PlaceFeet(middle);
+    }
 }
