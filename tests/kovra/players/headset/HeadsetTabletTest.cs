@@ -73,6 +73,20 @@ public sealed class HeadsetTabletTest : IDisposable
     }
 
     [Fact]
+    public void Help_that_was_folded_stays_so_in_the_next_room()
+    {
+        var help = _sara.Do(() => Search.First<HeadsetHelp>()!);
+        Assert.True(help.rows!.Active);
+        _sara.RayClick(help.foldButton!);
+        Assert.False(help.rows.Active);
+
+        _sara.Do(() => help.rows.ActiveSelf = true); // As it ships.
+        _sara.Do(() => help.SceneObject.Add<HeadsetHelp>(next => (next.rig, next.rows) = (help.rig, help.rows)));
+        _room.Frames(2);
+        Assert.False(help.rows.Active);
+    }
+
+    [Fact]
     public void A_ray_mutes_and_the_button_puts_the_tablet_away_even_from_the_hand()
     {
         _sara.PressButton();

@@ -9,6 +9,9 @@ public sealed class HeadsetHelp : Behaviour
     /// <summary>Of 35 degrees between the middles of card and tablet.</summary>
     private const float CosineOfOverlap = 0.82f;
 
+    /// <summary>Among the preferences: whoever has folded it needs no lines in the next room.</summary>
+    private const string FoldedKey = "HeadsetHelpFolded";
+
     public Headset_PlayerRig? rig;
     public SceneObject? card;
     public Button? foldButton;
@@ -19,10 +22,13 @@ public sealed class HeadsetHelp : Behaviour
 
     private TeleportProvider? _teleports;
 
+    private PreferenceStore Preferences => SceneObject.World.Data.Preferences;
+
     protected override void OnStarted()
     {
         _teleports = rig?.SceneObject.FindInChildren<TeleportProvider>(alsoInactive: true);
-        foldButton?.Clicked.AddListener(() => rows?.ActiveSelf = !rows.ActiveSelf);
+        rows?.ActiveSelf = Preferences.Get(FoldedKey, 0) == 0;
+        foldButton?.Clicked.AddListener(Fold);
     }
 
     protected override void LateTick()
@@ -34,6 +40,14 @@ public sealed class HeadsetHelp : Behaviour
         foreach (var row in whileSeated) row.ActiveSelf = rig.SitPoint != null;
         foreach (var row in whileStanding) row.ActiveSelf = rig.SitPoint == null;
         foreach (var row in whereTasksAre) row.ActiveSelf = GeneratorPlatformTaskListUI.Instance != null && rig.SitPoint == null;
+    }
+
+    private void Fold()
+    {
+        if (rows == null) return;
+        rows.ActiveSelf = !rows.ActiveSelf;
+        Preferences.Set(FoldedKey, rows.ActiveSelf ? 0 : 1);
+        Preferences.Save();
     }
 
     /// <summary>It would keep the ray from the tablet's buttons, the way out of the room among them.</summary>
