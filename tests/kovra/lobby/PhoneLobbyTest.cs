@@ -75,9 +75,22 @@ public sealed class PhoneLobbyTest(DemoServices services) : IClassFixture<DemoSe
         Assert.Equal(("09", "abc", TextContent.Password), (number.Text, password.Text, overlay.Content));
         Assert.Equal((true, false), (number.Interactable, password.Interactable));
 
-        Tap(lobby, KeyOf("Enter"));
+        Tap(lobby, KeyOf("Return"));
         Assert.Equal(("abc", "", true, 0), (password.Text, overlay.Text, password.Interactable, lobby.Input.OnScreenKeyboard.Height));
         Assert.Equal("A phone number has 11 digits and begins with 09.", lobby.Notice); // It has tried to sign in.
+    }
+
+    [Fact]
+    public void The_last_key_goes_on_to_the_next_field_with_the_keyboard_still_there()
+    {
+        using var lobby = Open();
+        lobby.Click("ShowRegister_Button");
+        var (first, last) = (lobby.Find<TextField>("Register_FirstName"), lobby.Find<TextField>("Register_LastName"));
+        Tap(lobby, first);
+        lobby.Type("Sara");
+        Tap(lobby, KeyOf("Return"));
+        lobby.Type("Nouri");
+        Assert.Equal(("Sara", "Nouri"), (first.Text, last.Text));
     }
 
     [Fact]

@@ -41,13 +41,13 @@ public sealed class LocalizationTest
         new SceneObject("Keyboard").Add<HeadsetKeyboard>();
         world.World.Input.TextEntry = new TextEntry(default, TextEntryKind.Text, WantsOnScreenKeyboard: true);
         world.Frames(2);
-        Assert.Equal(["Space", "Delete", "Enter"], Words());
+        Assert.Equal(["Space", "Delete", "Return"], Words());
         LocalizationManager.Load("fa");
         world.Frames(2);
-        Assert.Equal(["فاصله", "حذف", "ورود"], Words());
+        Assert.Equal(["فاصله", "حذف", "ادامه"], Words());
 
         static IEnumerable<string> Words() =>
-            new[] { "Space", "Delete", "Enter" }.Select(key => Search.ByName($"Key {key}")!.Find<Button>()!.Text);
+            new[] { "Space", "Delete", "Return" }.Select(key => Search.ByName($"Key {key}")!.Find<Button>()!.Text);
     }
 
     [Fact]

@@ -91,7 +91,7 @@ public sealed class HeadsetKeyboard : Behaviour, ILeavesFocus
         MakeKey(last, layout == Persian ? "abc" : "فا", 1, () => Switch(Persian));
         MakeWordKey(last, "Space", IsCompact ? 1.5f : 3, () => Input.FeedText(" "));
         MakeWordKey(last, "Delete", 1.5f, () => Tap(Key.Backspace));
-        MakeWordKey(last, "Enter", 1.5f, () => Tap(Key.Return)).Look = ButtonLook.Primary;
+        MakeWordKey(last, "Return", 1.5f, () => Tap(Key.Return)).Look = ButtonLook.Primary;
         return page;
     }
 

@@ -13,6 +13,9 @@ public sealed class KeyboardForm : Behaviour
     /// <summary>Gets the cursor as soon as it can be used: a form is locked while its request is under way.</summary>
     private TextField? _next;
 
+    /// <summary>The user has gone on from another field, so that a keyboard on the screen is up already.</summary>
+    private bool _isTyping;
+
     /// <summary>Elsewhere a cursor brings up a keyboard that covers the form.</summary>
     private static bool HasKeys => Config.currentRuntimePlatform is not (CustomRuntimePlatform.Android or CustomRuntimePlatform.Headset);
 
@@ -27,14 +30,15 @@ public sealed class KeyboardForm : Behaviour
     protected override void Tick()
     {
         if (_next is not { IsInteractable: true }) return;
-        if (HasKeys) _next.Activate();
-        _next = null;
+        if (HasKeys || _isTyping) _next.Activate();
+        (_next, _isTyping) = (null, false);
     }
 
     private void GoOnFrom(TextField field)
     {
         _next = _fields.Skip(_fields.IndexOf(field) + 1).FirstOrDefault(IsEmpty);
-        if (_next != null) return;
+        _isTyping = _next != null;
+        if (_isTyping) return;
         submitButton?.Click();
         // If the form is refused, the user goes on typing in the field that is wrong, or else where the cursor was.
         _next = _fields.Find(other => other.IsEditing) ?? field;
