@@ -15,6 +15,8 @@ public static class ModelErrors
     public const string NoFaces = "This model holds only points or lines. Export it with faces.";
     public const string PartMissing = "A file that belongs to this model is missing. Export it as one GLB file.";
     public const string Ktx = "The pictures of this model are compressed as KTX2. Export it with PNG, JPEG or WebP pictures.";
+    public const string OtherPictures =
+        "The pictures of this model are of a kind that is not known here. Export it with PNG, JPEG or WebP pictures.";
     public const string UnknownExtension =
         "This model needs an extension of glTF that is not known here. Export it without extensions.";
     public const string DracoNotHere =
@@ -24,8 +26,8 @@ public static class ModelErrors
 
     private static readonly string[] All =
     [
-        Damaged, NoModel, OldGltf, TooComplex, LargePictures, NothingToSee, NoFaces, PartMissing, Ktx, UnknownExtension, DracoNotHere,
-        DracoTooLarge, NoLibrary,
+        Damaged, NoModel, OldGltf, TooComplex, LargePictures, NothingToSee, NoFaces, PartMissing, Ktx, OtherPictures, UnknownExtension,
+        DracoNotHere, DracoTooLarge, NoLibrary,
     ];
 
     /// <summary>Without what is for the log.</summary>

@@ -31,6 +31,7 @@ public sealed class HarmfulModelsTest
             """), "animation keys"),
         ["far away.gltf"] = (() => Write(""" "nodes": [{ "translation": [3e38, 3e38, 0] }] """), "NaN or infinity"),
         ["ktx.gltf"] = (() => Write(""" "extensionsRequired": ["KHR_texture_basisu"] """), "Export it with PNG, JPEG or WebP"),
+        ["avif.gltf"] = (() => Write(""" "extensionsRequired": ["EXT_texture_avif"] """), "Export it with PNG, JPEG or WebP"),
         ["forged log line.gltf"] = (() => Write(""" "extensionsRequired": ["a\nb"] """), "(a b)"),
     };
 

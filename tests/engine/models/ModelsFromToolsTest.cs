@@ -1,3 +1,4 @@
+using System.Globalization;
 using System.Numerics;
 using System.Text;
 using Kovra.Engine;
@@ -95,6 +96,20 @@ public sealed class ModelsFromToolsTest : IDisposable
         Assert.NotNull(glass.GetTexture("_EmissionMap"));
     }
 
+    [Theory]
+    [InlineData(0, "BLEND", false)]
+    [InlineData(0.4f, "MASK", false)]
+    [InlineData(0.01f, "BLEND", true)]
+    [InlineData(0, "OPAQUE", true)]
+    public void A_model_is_refused_if_all_of_it_is_see_through(float opacity, string mode, bool isShown)
+    {
+        var file = Triangle($$"""
+            "nodes": [{ "mesh": 0 }], "materials": [{ "alphaMode": "{{mode}}", "pbrMetallicRoughness": {
+              "baseColorFactor": [1, 1, 1, {{opacity.ToString(CultureInfo.InvariantCulture)}}] } }]
+            """, more: """, "material": 0""");
+        Assert.Equal(isShown ? "" : ModelErrors.NothingToSee, ErrorOf(file, "ghost.gltf"));
+    }
+
     [Fact]
     public void An_animation_that_cannot_be_read_is_left_out()
     {
@@ -146,11 +161,11 @@ public sealed class ModelsFromToolsTest : IDisposable
     [Fact]
     public void A_web_page_in_place_of_a_model_is_one_line()
     {
-        // Not awaited: it would resume on the main loop of this test's world, which nobody steps.
-        Assert.StartsWith(ModelErrors.NoModel, ErrorOf("<html>"u8.ToArray()));
-
-        static string? ErrorOf(byte[] file) => Model.TryRead(file, "sign.glb").Result.Error;
+        Assert.StartsWith(ModelErrors.NoModel, ErrorOf("<html>"u8.ToArray(), "sign.glb"));
     }
+
+    /// <summary>Not awaited: it would resume on the main loop of this test's world, which nobody steps.</summary>
+    private static string? ErrorOf(byte[] file, string name) => Model.TryRead(file, name).Result.Error;
 
     private static Model Read(byte[] file) => Model.Read(file, "thing.gltf").Result!;
 

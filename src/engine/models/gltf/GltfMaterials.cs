@@ -29,6 +29,14 @@ internal sealed class GltfMaterials
     public Material For(Gltf.Material? source) => _made.TryGetValue(source?.LogicalIndex ?? -1, out var made) ? made
         : _made[-1] = new Material(Shaders.Standard) { Name = "Plain" };
 
+    /// <summary>Not if it is see-through altogether. A picture and the colours of vertices only take away from its opacity.</summary>
+    public static bool CanBeSeen(Material material)
+    {
+        var opacity = material.GetColor(Material.MainColor).A;
+        if (material.HasKeyword(Shader.CutOutKeyword)) return opacity >= material.GetFloat("_Cutoff");
+        return opacity > 0 || !material.HasKeyword(Shader.BlendKeyword);
+    }
+
     /// <summary>Which texture coordinates the main picture uses. Materials cannot turn a picture, so the mesh has to.</summary>
     public static (int Set, Matrix3x2 Change) CoordinatesOf(Gltf.Material? source)
     {

@@ -8,15 +8,18 @@ namespace Kovra.Engine;
 internal sealed class GltfReader
 {
     private readonly ObjectPlan _root;
+    private readonly bool _standsAlone;
     private readonly ModelBudget _budget;
     private readonly GltfMeshes _meshes;
     private readonly GltfMaterials _materials;
     private readonly Dictionary<Gltf.Node, ObjectPlan> _plans = [];
     private readonly Dictionary<ObjectPlan, Mesh> _shown = [];
+    private bool _isSeen;
 
     private GltfReader(string name, GltfFile file, GltfMaterials materials, CancellationToken cancellation)
     {
         _root = new ObjectPlan(name);
+        _standsAlone = file.StandsAlone;
         _budget = new ModelBudget(file.StandsAlone, cancellation);
         _meshes = new GltfMeshes(file, _budget);
         _materials = materials;
@@ -55,7 +58,7 @@ internal sealed class GltfReader
                     AddRenderer(node, AddObject($"{plan.Name} {i + 1}", plan, instances.GetLocalTransform(i)));
         }
         if (_plans.Count == 0 && source.LogicalMaterials.Count == 0) throw new InvalidDataException(ModelErrors.NothingToSee);
-        if (_plans.Keys.Any(node => node.Mesh != null) && !_shown.Values.Any(HasSurface))
+        if (_plans.Keys.Any(node => node.Mesh != null) && !_isSeen)
             throw new InvalidDataException(_shown.Count == 0 ? ModelErrors.NoFaces : ModelErrors.NothingToSee);
         if (file.IsFromOlderFormat)
             SharedSkin.Rebind(_plans.Where(entry => _shown.ContainsKey(entry.Value))
@@ -111,9 +114,11 @@ internal sealed class GltfReader
         _shown[plan] = mesh;
         var bends = node.Skin != null || mesh.BlendShapes.Length > 0;
         var renderer = bends ? plan.Add<SkinnedMeshRenderer>() : plan.Add<MeshRenderer>();
+        var materials = node.Mesh.Primitives.Where(GltfMeshes.HasTriangles).Select(part => _materials.For(part.Material)).ToArray();
         renderer.Set(nameof(MeshRenderer.Mesh), mesh);
-        renderer.Set(nameof(Renderer.SharedMaterials),
-            node.Mesh.Primitives.Where(GltfMeshes.HasTriangles).Select(part => _materials.For(part.Material)).ToArray());
+        renderer.Set(nameof(Renderer.SharedMaterials), materials);
+        // In a room's own files, what cannot be seen may be a collider.
+        _isSeen = _isSeen || HasSurface(mesh) && (!_standsAlone || materials.Any(GltfMaterials.CanBeSeen));
         if (node.Skin == null) return;
 
         var bones = node.Skin.Joints.Select(joint => _plans.GetValueOrDefault(joint)).ToArray();
