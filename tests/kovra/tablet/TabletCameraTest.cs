@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kovra.Engine;
+using Kovra.Network;
 using Kovra.UI;
 
 namespace Kovra.Tests.Tablets;
@@ -68,6 +69,18 @@ public sealed class TabletCameraTest : IDisposable
 
         eve.Leave();
         Assert.Equal([hers], CamerasOf(_mina));
+    }
+
+    [Fact]
+    public void Who_takes_out_cameras_faster_than_the_room_allows_reads_why_no_more_come()
+    {
+        while (!_mina.Reads(BoundedSpawner.TooFast))
+        {
+            _mina.Press("AddCamera");
+            Room.Until(() => CamerasOf(_mina).Count > 0 || _mina.Reads(BoundedSpawner.TooFast));
+            if (CamerasOf(_mina).Count > 0) _mina.Press("Delete");
+            Room.Until(() => CamerasOf(_mina).Count == 0);
+        }
     }
 
     [Fact]

@@ -9,7 +9,7 @@ namespace Kovra.UI;
 /// The camera app as far as the server knows it: it sets cameras up in the room and takes them away. It stands on the player,
 /// because its page, <see cref="TabletCameraPage"/>, exists on the owner's client alone.
 /// </summary>
-public sealed partial class TabletCameraApp : NetworkComponent
+public sealed partial class TabletCameraApp : BoundedSpawner
 {
     public Template? sceneCameraTemplate;
     public int maxCameras = 4;
@@ -25,8 +25,12 @@ public sealed partial class TabletCameraApp : NetworkComponent
     private void RunCmdSpawnCamera(Vector3 position, Quaternion rotation)
     {
         if (sceneCameraTemplate == null || !SpawnPlace.IsSound(Sender, position, rotation)) return;
-        if (!SceneObject.World.Service<Pace>().Spawns.TryTake(Sender)) return;
-        if (Search.All<PlacedCamera>().Count(IsOfSender) >= maxCameras) return;
+        var isInTime = SceneObject.World.Service<Pace>().Spawns.TryTake(Sender);
+        if (!isInTime || Search.All<PlacedCamera>().Count(IsOfSender) >= maxCameras)
+        {
+            Refuse(Sender, isFull: isInTime);
+            return;
+        }
         var camera = sceneCameraTemplate.Instantiate(position, rotation);
         NetworkServer.Spawn(camera, Sender);
         TargetSetupCameraUI(Sender!, camera.Find<NetworkObject>());

@@ -57,6 +57,7 @@ public sealed class TabletCameraPage : Behaviour
     {
         _app = NetworkClient.LocalPlayer?.SceneObject.FindInChildren<TabletCameraApp>();
         _listening.To(_app?.CameraPlaced, AddCamera);
+        _listening.To(_app?.Refused, TabletNotice.ShowRefusal);
         _listening.To(switchButton?.Clicked, OnSwitchButtonClicked);
         _listening.To(addCameraButton?.Clicked, RequestNewCamera);
     }
