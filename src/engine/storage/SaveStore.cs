@@ -44,6 +44,12 @@ public sealed class SaveStore : IDisposable
         ReadLines();
     }
 
+    /// <summary>If not, the newest values last only as long as the process.</summary>
+    public bool HasRoom
+    {
+        get { lock (_lock) return _waiting.Count == 0; }
+    }
+
     public bool Exists(string key)
     {
         lock (_lock) return _waiting.ContainsKey(key) || _lines.ContainsKey(key);

@@ -90,7 +90,8 @@ public sealed partial class AddressableSceneLoader
         try
         {
             var probe = Path.Combine(Directory.CreateDirectory(path).FullName, ".write_test");
-            File.WriteAllText(probe, "ok");
+            // Nothing is written: on a full disk the rooms that are kept can be entered all the same, or give way to another.
+            File.Create(probe).Dispose();
             File.Delete(probe);
             return true;
         }

@@ -148,10 +148,12 @@ public sealed class StoresTest : IDisposable
                 data.Saves.Delete("Token");
                 Assert.Equal(("Mina", 2, false), (data.Saves.Load("Name", ""), data.Saves.Load("Volume", 0), data.Saves.Exists("Token")));
                 Assert.DoesNotContain("secret", File.ReadAllText(Saves));
+                Assert.False(data.Saves.HasRoom);
             }
             Assert.Contains("The disk takes no saves", Assert.Single(_warnings));
             data.Saves.Save("Port", 7777);
             Assert.Contains("Mina", File.ReadAllText(Saves));
+            Assert.True(data.Saves.HasRoom);
         }
         using (var data = Open())
             Assert.Equal(("Mina", 2, false), (data.Saves.Load("Name", ""), data.Saves.Load("Volume", 0), data.Saves.Exists("Token")));

@@ -118,6 +118,7 @@ public sealed class DownloadTest
         Assert.SkipUnless(OperatingSystem.IsLinux(), "Elsewhere no file plays a full disk.");
         using var test = new LoaderWorld();
         var cache = RemoteContent.Current.Caches.Current.Path;
+        File.CreateSymbolicLink(Path.Combine(test.World.World.Data.Path, ".write_test"), "/dev/full");
         File.WriteAllText(Path.Combine(cache, "old.bundle"), "");
         File.CreateSymbolicLink(Path.Combine(cache, $"{test.Catalog.Bundles["plants"].Checksum}.new.part"), "/dev/full");
         Assert.Null(test.Join(Hall));

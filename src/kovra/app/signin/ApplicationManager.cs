@@ -202,6 +202,8 @@ public sealed class ApplicationManager : Behaviour
             Log.Info($"[ApplicationManager] Avatar ready (id: {ClientSessionManager.SelectedAvatarId})");
             Navigation.ClearStack();
             Navigation.NavigateTo("Dashboard_Panel", false);
+            if (!SceneObject.World.Data.Saves.HasRoom)
+                Notice.Show("The storage of this device is full. Your sign-in and your settings last until you close Kovra.");
             Notice.ShowAfterReturn();
         }
     }
