@@ -55,6 +55,33 @@ public class ReturnToPlaceTest
         Assert.True(mina.Player.networkSit == null && mina.Player.Transform.Position.Y > -0.1f);
     }
 
+    [Fact]
+    public void Who_is_back_on_a_server_that_had_to_start_anew_is_told_why_things_are_gone_and_nobody_else_is()
+    {
+        using var room = new TestRoom();
+        var mina = room.Enter();
+        LoseLine(room, mina);
+        room.Seconds(10);
+        Assert.False(IsTold());
+
+        room.Server.Manager.StopServer();
+        room.Until(() => !mina.IsIn);
+        room.Server.Do(() =>
+        {
+            // As the clock of another process.
+            Time.Scale = 0;
+            room.Server.World.Step((float)-Time.UnscaledNow);
+            Time.Scale = 1;
+        });
+        room.Server.Manager.StartServer();
+        room.Until(() => mina.Do(() => Netcode.NetworkClient.Connected));
+        room.Await(() => mina.IsIn);
+        room.Seconds(0.1f);
+        Assert.True(IsTold());
+
+        bool IsTold() => mina.Find<UI.HostNotice>().words!.Text.StartsWith("This room started anew");
+    }
+
     private static void LoseLine(TestRoom room, Person person)
     {
         person.Link.Set(loss: 1);

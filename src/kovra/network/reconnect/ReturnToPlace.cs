@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kovra.Engine;
 using Kovra.Netcode;
+using Kovra.UI;
 
 /// <summary>
 /// Whoever is back after a lost connection stands, or sits, where they did before. At the entrance, what they say next to their
@@ -25,18 +26,28 @@ internal static class ReturnToPlace
         var place = Kept;
         Kept = null;
         if (place == null || place.Room != player.SceneObject.World.Scenes.Active) return;
+        // The time of a server begins with it.
+        if (NetworkClock.Now < place.LostAt) player.StartRoutine(TellOfNewServer());
         player.ApplyTeleport(place.Feet, applyYaw: true, place.Yaw);
         // A room that seats everybody is about to do so.
         if (NetworkSitsManager.Instance is not { autoSitPlayers: true }) place.Seat.OrNone()?.Sit();
     }
 
-    private sealed record Place(Scene Room, Vector3 Feet, float Yaw, NetworkSit? Seat)
+    private static IEnumerator<Wait> TellOfNewServer()
+    {
+        yield return Wait.Frame; // The player's own screens are about to be made.
+        HostNotice.Show("This room started anew. What was left in it is gone.");
+    }
+
+    /// <param name="LostAt">In the time of the server.</param>
+    private sealed record Place(Scene Room, Vector3 Feet, float Yaw, NetworkSit? Seat, double LostAt)
     {
         public static Place Of(NetworkBasePlayer player)
         {
             // The body of a headset's player faces as the play area lies.
             var facing = player.Find<IHeadsetBody>()?.CameraAnchor ?? player.Transform;
-            return new Place(player.SceneObject.World.Scenes.Active, player.Transform.Position, facing.Angles.Y, player.networkSit);
+            var (room, feet) = (player.SceneObject.World.Scenes.Active, player.Transform.Position);
+            return new Place(room, feet, facing.Angles.Y, player.networkSit, NetworkClock.Now);
         }
     }
 

@@ -2,7 +2,9 @@ using Kovra.Engine;
 
 namespace Kovra.UI;
 
-/// <summary>Tells everybody for a few seconds what a host has done to them or to the room, which would else puzzle them.</summary>
+/// <summary>
+/// Tells for a few seconds what has happened to the room or to its user, which would else puzzle them. Mostly a host has done it.
+/// </summary>
 public sealed class HostNotice : Behaviour
 {
     private const float Seconds = 6;
