@@ -94,6 +94,15 @@ public sealed class TabletPlayersTest : IDisposable
     }
 
     [Fact]
+    public void A_cast_that_no_screen_takes_ends_with_a_word()
+    {
+        var slides = _place.OpenSlides(_mina, "Signed.pdf");
+        _mina.Press("Cast");
+        Room.Until(() => !slides.isCasting);
+        Assert.True(_mina.Reads("The screen did not take your cast"));
+    }
+
+    [Fact]
     public void Whoever_opens_the_slides_that_the_room_sees_goes_on_from_their_page()
     {
         _place.OpenSlides(_mina);

@@ -1,6 +1,7 @@
 using System.Numerics;
 using System.Text.Json;
 using Kovra.Engine;
+using Kovra.Network;
 using Kovra.Tests.Media;
 using Kovra.UI;
 
@@ -9,9 +10,12 @@ namespace Kovra.Tests.Tablets;
 /// <summary>A room with a TV and all spawners, and a backend that gives everybody the same files and takes uploads.</summary>
 internal sealed class TabletRoom : IDisposable
 {
+    private static readonly string TooLongForOthers = "signed.pdf?" + new string('a', SharedAddress.Longest);
+
     private static readonly (string Path, byte[] Bytes)[] OddFiles =
     [
         ("broken.pdf", "No document"u8.ToArray()),
+        (TooLongForOthers, MediaKit.Sample("media/one-page.pdf")),
         ("old.gltf", """{ "asset": { "version": "1.0" } }"""u8.ToArray()),
         ("empty.gltf", """{ "asset": { "version": "2.0" }, "nodes": [{ "name": "Nobody" }] }"""u8.ToArray()),
     ];
@@ -30,6 +34,7 @@ internal sealed class TabletRoom : IDisposable
             Describe("Mina.glb", "model", "avatars/1.glb"),
             Describe("گزارش فصل.pdf", "pdf", "broken.pdf"),
             Describe("Slow.pdf", "pdf", "never"),
+            Describe("Signed.pdf", "pdf", TooLongForOthers),
             Describe("Old.gltf", "model", "old.gltf"),
             Describe("Empty.gltf", "model", "empty.gltf"),
             Describe("Gone.png", "image", "gone"),
