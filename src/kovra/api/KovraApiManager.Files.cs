@@ -6,9 +6,9 @@ namespace Kovra.API;
 // The user's files, and pictures.
 public sealed partial class KovraApiManager
 {
-    /// <summary>Of one type or of all; empty after a failure.</summary>
-    public async Task<List<FileData>> LoadUserFilesAsync(string? type = null, CancellationToken ct = default) =>
-        ListOf(await Api.GetUserFilesAsync(type, ct), answer => answer.files, "user files") ?? [];
+    /// <summary>Of one type or of all; null after a failure.</summary>
+    public async Task<List<FileData>?> LoadUserFilesAsync(string? type = null, CancellationToken ct = default) =>
+        ListOf(await Api.GetUserFilesAsync(type, ct), answer => answer.files, "user files");
 
     public Task<Picture?> LoadSpriteFromUrl(string? url) => EngineRunner.LoadSpriteAsync(url);
 

@@ -84,6 +84,27 @@ public sealed class TabletFilesTest
     }
 
     [Fact]
+    public void While_the_backend_is_away_nobody_is_told_that_they_have_no_files_and_a_known_list_stays()
+    {
+        using var place = new TabletRoom { FilesStatus = 502 };
+        place.Room.ExpectError("Failed to load user files");
+        place.Room.ExpectError("File load error");
+        place.Room.ExpectError("API Error");
+        var mina = place.Enter();
+        place.OpenFiles(mina);
+        Assert.True(mina.Reads("Failed to load files from server"));
+        Assert.False(mina.Reads("No files here"));
+
+        foreach (var status in (int[])[200, 502])
+        {
+            place.FilesStatus = status;
+            mina.Press("Refresh");
+            place.Room.Await(() => mina.Reads("Agenda.pdf"));
+            Assert.Equal(status != 200, mina.Reads("Failed to load files from server"));
+        }
+    }
+
+    [Fact]
     public void A_long_list_is_scrolled_by_the_wheel()
     {
         using var place = new TabletRoom();

@@ -46,6 +46,9 @@ internal sealed class TabletRoom : IDisposable
     public TestRoom Room { get; }
     public List<object> Files { get; }
 
+    /// <summary>With which the backend answers the question for them.</summary>
+    public int FilesStatus { get; set; } = 200;
+
     /// <summary>The backend answers an upload when this is done, with this status.</summary>
     public TaskCompletionSource<int> UploadAnswer { get; set; } = new();
 
@@ -107,7 +110,7 @@ internal sealed class TabletRoom : IDisposable
     private async Task Answer(LocalServer.Request request, LocalServer.Reply reply)
     {
         if (request.Path.StartsWith("/api/v1/userFiles"))
-            await reply.Send(200, JsonSerializer.Serialize(new { status = 200, data = new { files = Files } }));
+            await reply.Send(FilesStatus, JsonSerializer.Serialize(new { status = FilesStatus, data = new { files = Files } }));
         else if (request.Path == "/api/v1/uploadUserFile")
         {
             var status = await UploadAnswer.Task;

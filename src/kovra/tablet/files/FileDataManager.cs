@@ -10,6 +10,8 @@ public enum FileCategory { All, Images, Videos, PDFs, Models }
 /// <summary>Keeps the user's files as the backend last listed them, across rooms, and knows of what kind each is.</summary>
 public sealed class FileDataManager : Behaviour
 {
+    private const string NotLoaded = "Failed to load files from server";
+
     private static readonly (FileCategory Category, string[] Types, string[] Endings)[] Kinds =
     [
         (FileCategory.Images, ["image", "jpeg", "jpg", "png", "gif", "webp"], [".jpg", ".jpeg", ".png", ".gif", ".bmp", ".webp", ".jfif"]),
@@ -70,7 +72,7 @@ public sealed class FileDataManager : Behaviour
         _ = LoadFilesAsync();
     }
 
-    /// <summary>A backend that fails or cannot be reached gives an empty list, not an error.</summary>
+    /// <summary>While the backend cannot be reached, the files that are known stay.</summary>
     public async Task LoadFilesAsync()
     {
         try
@@ -79,6 +81,11 @@ public sealed class FileDataManager : Behaviour
             var files = await KovraApiManager.Instance.LoadUserFilesAsync();
             // Whoever has signed out meanwhile leaves nothing to the next user either.
             if (ClientSessionManager.GetUserToken() != token) return;
+            if (files == null)
+            {
+                OnLoadError.Invoke(NotLoaded);
+                return;
+            }
             (_allFiles, _token) = (files, token);
             _allFiles.RemoveAll(file => file == null);
             Log.Info($"✅ Loaded {_allFiles.Count} files");
@@ -89,7 +96,7 @@ public sealed class FileDataManager : Behaviour
         catch (Exception failure)
         {
             Log.Error($"❌ Failed to load files: {failure.Message}");
-            OnLoadError.Invoke("Failed to load files from server");
+            OnLoadError.Invoke(NotLoaded);
         }
     }
 

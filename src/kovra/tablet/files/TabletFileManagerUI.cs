@@ -130,7 +130,9 @@ public sealed class TabletFileManagerUI : Behaviour
     {
         Log.Error($"❌ File load error: {error}");
         ShowLoading(false);
-        ShowError(error);
+        if (FileDataManager.Instance.AllFiles.Count > 0) TabletNotice.ShowTrouble(error);
+        else ShowError(error);
+        if (!_showingDemoFiles) UpdateFileDisplay();
     }
 
     private void OnSearchChanged(string searchTerm)
@@ -145,7 +147,7 @@ public sealed class TabletFileManagerUI : Behaviour
         var files = PickFiles();
         foreach (var file in files) CreateFileItem(file);
         fileListContainer?.SceneObject.FindInParents<ScrollView>(alsoInactive: true)?.Position = default;
-        if (files.Count == 0 && loadingPanel is not { ActiveSelf: true })
+        if (files.Count == 0 && loadingPanel is not { ActiveSelf: true } && errorText is not { SceneObject.ActiveSelf: true })
             (_currentSearchTerm == "" ? noFilesPanel : noMatchPanel)?.ActiveSelf = true;
     }
 
