@@ -43,7 +43,7 @@ public sealed class DisconnectReasonLine : Behaviour
             "You are in this room already, in another window or on another device.",
         TokenAuthenticator.TooManyArrivals => "You came and went too often. Wait a few seconds.",
         TokenAuthenticator.EmptyToken or TokenAuthenticator.TokenNotAccepted =>
-            "The room could not confirm who you are. Try signing in again.",
+            "The room could not confirm who you are. Wait a minute, or sign in again.",
         _ => reason,
     });
 
