@@ -211,8 +211,9 @@ sealed class Link : IDisposable
     // The last word before a silence has no next packet to travel with, and gets one of its own after a moment.
     private void RepeatLatest(double now)
     {
-        var room = _pace.RoomToRepeat(now) - _reliableOut.Ready - SmallestCargo;
-        if (room > 0 && (HasMore || now - _askedAt >= SecondsBeforeLastRepeat)) _reliableOut.RepeatLatest(room);
+        if (!HasMore && now - _askedAt < SecondsBeforeLastRepeat) return;
+        var once = _reliableOut.Ready + SmallestCargo;
+        _reliableOut.RepeatLatest(_pace.Repeats, _pace.RoomToRepeat(now) - once, _pace.SpareRoomToRepeat(now) - once);
     }
 
     private int SendCargo(double now, PacketTrain train, bool withReport)

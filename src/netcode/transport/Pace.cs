@@ -28,6 +28,7 @@ sealed class Pace
     private const double SecondsUntilBold = 30;
     private const double ShareWithRepeats = 0.85;
     private const double HeavyLoss = 0.1;
+    private const int UsualRepeats = 3;
     private const int FewLost = 5_000;
 
     private readonly RoundTrips _trips = new();
@@ -92,6 +93,14 @@ sealed class Pace
         LossShare += (1 - LossShare) / 128;
     }
 
+    /// <summary>A packet that counted as lost had only been overtaken.</summary>
+    public void ArrivedAfterAll(int size)
+    {
+        _arrived += size;
+        _lost = Math.Max(0, _lost - size);
+        LossShare = Math.Max(0, LossShare - 1.0 / 128);
+    }
+
     /// <summary>A later packet has arrived, so this was no stall of the other end.</summary>
     public void NoteLoss(double now, int size)
     {
@@ -102,8 +111,16 @@ sealed class Pace
     /// <summary>Most lines that lose packets do so both ways.</summary>
     public void NoteLossOnWayBack(double now) => _repeats.NoteLoss(now);
 
-    /// <summary>How many bytes may leave once more, lost or not.</summary>
+    /// <summary>
+    /// How many later packets carry a word again, lost or not. So it happens hardly once in a minute that none of them arrives.
+    /// </summary>
+    public int Repeats => LossShare > HeavyLoss ? ReliableSender.MostRepeats : UsualRepeats;
+
+    /// <summary>How many bytes may leave once more.</summary>
     public int RoomToRepeat(double now) => _repeats.RoomAt(now);
+
+    /// <summary>The same for those that have left twice already.</summary>
+    public int SpareRoomToRepeat(double now) => _repeats.SpareRoomAt(now);
 
     /// <summary>There was more to send than allowed.</summary>
     public void WasFull() => _wasFull = true;
@@ -131,8 +148,9 @@ sealed class Pace
         _mostCarried = Math.Max(_mostCarried, carried);
         _mostCarriedLately = Math.Max(_mostCarriedLately, carried);
 
-        var delay = _trips.TakeDelay();
-        _lateLooks = delay > ShortDelay + _trips.Variance ? _lateLooks + 1 : 0;
+        // Where some packets always take longer, even the fastest of a few may have done so.
+        var delay = _trips.TakeDelay() - _trips.Variance;
+        _lateLooks = delay > ShortDelay ? _lateLooks + 1 : 0;
         var isLosing = _lost > FewLost && _lost > HeavyLoss * (_lost + _arrived);
         // Who sends no more than the line has carried before has hardly filled it: then only a delay that stays counts.
         var isLong = delay > Math.Max(LongDelay, BaseRoundTrip / 2) && (_wasFull || isLosing || sent > 1.03 * _mostCarried);
@@ -141,7 +159,7 @@ sealed class Pace
             if (!_isQueueing) _rateBeforeQueue = _rate;
             _isQueueing = true;
             _queuedAt = now;
-            _repeats.Shrink(carried);
+            _repeats.NoteQueue(now, carried);
             // Without heavy losses this may be a false alarm, and most of what has just arrived would still do so.
             var fits = isLosing ? 0.8 * _carried : Math.Max(0.8 * carried, 0.75 * _mostCarried);
             _rate = Math.Min(_rate, Math.Max(SmallestRate, fits));
@@ -151,7 +169,7 @@ sealed class Pace
             // The longer all goes well, the bolder.
             var boldness = Math.Min(1, Math.Pow((now - _queuedAt) / SecondsUntilBold, 2));
             _isQueueing = false;
-            _repeats.Grow(sent, boldness);
+            _repeats.NoteCalm(now, sent, delay);
             if (_wasFull) _rate = Math.Min(LargestRate, _rate * (1 + boldness));
             if (isLosing) _rate = Math.Min(_rate, Math.Max(SmallestRate, 1.3 * carried));
         }
@@ -168,6 +186,7 @@ sealed class Pace
         {
             _rate = _rateBeforeQueue;
             _queuedAt = double.NegativeInfinity;
+            _repeats.ForgetQueue();
         }
         else if (!_isQueueing && !_wasFull) _rate = Math.Max(_rate, Math.Min(FirstRate, 1.1 * _rate));
         _mostCarried = _mostCarriedLately;

@@ -8,8 +8,11 @@ namespace Kovra.Netcode;
 /// </summary>
 sealed class ReliableSender
 {
+    /// <summary>In so many later packets a word can travel again.</summary>
+    public const int MostRepeats = 4;
+
     private const int SmallestArray = 1024;
-    private const int Repeats = 3;
+    private const int LateRepeats = 3;
 
     // The words of twenty people in one tick.
     private const int LongestRepeat = 1500;
@@ -26,7 +29,7 @@ sealed class ReliableSender
     private readonly Stretches _lost = new();
 
     // Where the new bytes began at the last few calls of RepeatLatest, the oldest first.
-    private readonly long[] _latest = new long[Repeats];
+    private readonly long[] _latest = new long[MostRepeats];
 
     // Where the last loss ended, and how often that may still be repeated.
     private long _lateEnd;
@@ -80,14 +83,19 @@ sealed class ReliableSender
     /// Lets what was new in the last few packets leave again with the next one, lost or not, so that a single loss delays
     /// nothing; and before that what did get lost, since it is late already. A big transfer can wait for its acks.
     /// </summary>
-    public void RepeatLatest(int mostBytes)
+    /// <param name="repeats">How many packets count as the last few.</param>
+    /// <param name="room">In bytes.</param>
+    /// <param name="spareRoom">The same for what has left twice already.</param>
+    public void RepeatLatest(int repeats, int room, int spareRoom)
     {
-        mostBytes -= RepeatLate(mostBytes);
-        var first = 0;
-        while (first < Repeats && _fresh - _latest[first] > Math.Min(mostBytes, LongestRepeat)) first++;
-        if (first < Repeats) SendAgain(_latest[first], (int)(_fresh - _latest[first]));
-        Array.Copy(_latest, 1, _latest, 0, Repeats - 1);
+        var late = RepeatLate(room);
+        var first = MostRepeats - repeats;
+        while (first < MostRepeats && _fresh - _latest[first] > MostBytes(first)) first++;
+        if (first < MostRepeats) SendAgain(_latest[first], (int)(_fresh - _latest[first]));
+        Array.Copy(_latest, 1, _latest, 0, MostRepeats - 1);
         _latest[^1] = _fresh;
+
+        int MostBytes(int packet) => Math.Min((packet == MostRepeats - 1 ? room : spareRoom) - late, LongestRepeat);
     }
 
     public void Arrived(long position, int size)
@@ -107,13 +115,15 @@ sealed class ReliableSender
         SendAgain(position, size);
         if (size is 0 or > LongestShort) return;
         _lateEnd = Math.Max(_lateEnd, position + size);
-        _lateRepeats = Repeats;
+        _lateRepeats = LateRepeats;
     }
 
-    private int RepeatLate(int mostBytes)
+    private int RepeatLate(int room)
     {
         var size = (int)(_lateEnd - _start);
-        if (_lateRepeats == 0 || size <= 0 || size > mostBytes) return 0;
+        // Once in any case: somebody waits for it.
+        if (_lateRepeats == LateRepeats) room = Math.Max(room, LongestRepeat);
+        if (_lateRepeats == 0 || size <= 0 || size > room) return 0;
         _lateRepeats--;
         SendAgain(_start, size);
         return size;

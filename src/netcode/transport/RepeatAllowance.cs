@@ -2,20 +2,38 @@ namespace Kovra.Netcode;
 
 /// <summary>
 /// How much may leave twice, in case it gets lost: nothing while the line loses nothing; and with all else no more than the
-/// line has just taken without a queue, and a little. So its limit is found before anybody has to wait.
+/// line has just taken without a queue, and a little. Once packets have queued, that little is tried rarely, and given up at the
+/// first sign of the next queue: the words would have to wait in it.
 /// </summary>
 sealed class RepeatAllowance
 {
     private const double SecondsToRepeat = 30;
     private const double LongestBurst = 0.05;
 
+    // Kept for the next packet, so that each word can leave a second time before any leaves a third time.
+    private const double SecondsInReserve = 0.025;
+
+    private const double FirstSteps = 1.12, StepsAfterQueue = 1.02;
+    private const double ClearSuccess = 1.3;
+
+    // Seconds.
+    private const double FirstSign = 0.01;
+    private const double ShortestPause = 20, LongestPause = 240;
+
     // Bytes a second, with all that leaves once.
     private double _rate = Pace.SmallestRate;
+    private double _rateBeforeTry;
+    private bool _isTrying;
+    private double _pause = ShortestPause;
+    private double _pausedUntil = double.NegativeInfinity;
     private double _room;
     private double _lostAt = double.NegativeInfinity;
 
     /// <summary>In bytes.</summary>
     public int RoomAt(double now) => now - _lostAt < SecondsToRepeat ? (int)_room : 0;
+
+    /// <summary>In bytes, for what has left twice already.</summary>
+    public int SpareRoomAt(double now) => RoomAt(now) - (int)(SecondsInReserve * _rate);
 
     public void NoteLoss(double now) => _lostAt = now;
 
@@ -24,13 +42,46 @@ sealed class RepeatAllowance
     public void Refill(double seconds, double mostBytesPerSecond)
     {
         var rate = Math.Min(_rate, mostBytesPerSecond);
-        _room = Math.Min(_room + seconds * rate, Math.Max(seconds, LongestBurst) * rate);
+        _room = Math.Min(_room + seconds * rate, (seconds + LongestBurst) * rate);
     }
 
-    /// <summary>The line has taken so much without a queue.</summary>
-    /// <param name="boldness">0 soon after a queue, 1 long after it.</param>
-    public void Grow(double bytesPerSecond, double boldness) => _rate = Math.Max(_rate, (0.92 + 0.2 * boldness) * bytesPerSecond);
+    /// <summary>The line has taken so much, and at most a short queue has formed.</summary>
+    /// <param name="delay">Seconds that even the fastest packet has waited in it.</param>
+    public void NoteCalm(double now, double bytesPerSecond, double delay)
+    {
+        if (_isTrying && delay > FirstSign)
+        {
+            _rate = _rateBeforeTry;
+            Pause(now);
+        }
+        else if (now < _pausedUntil) _rate = Math.Max(_rate, 0.92 * bytesPerSecond);
+        else if (double.IsNegativeInfinity(_pausedUntil)) _rate = Math.Max(_rate, FirstSteps * bytesPerSecond);
+        else if (StepsAfterQueue * bytesPerSecond > _rate) Try(StepsAfterQueue * bytesPerSecond);
+    }
 
     /// <summary>Packets have queued, and so much has arrived meanwhile.</summary>
-    public void Shrink(double bytesPerSecond) => _rate = Math.Min(_rate, Math.Max(0.85 * bytesPerSecond, 0.7 * _rate));
+    public void NoteQueue(double now, double bytesPerSecond)
+    {
+        Pause(now);
+        _rate = Math.Min(_rate, Math.Max(0.85 * bytesPerSecond, 0.7 * _rate));
+    }
+
+    /// <summary>It was none: the way itself has become longer.</summary>
+    public void ForgetQueue() => _pausedUntil = double.NegativeInfinity;
+
+    private void Try(double bytesPerSecond)
+    {
+        if (!_isTrying) _rateBeforeTry = _rate;
+        _rate = bytesPerSecond;
+        _isTrying = _rate < ClearSuccess * _rateBeforeTry;
+        if (!_isTrying) _pause = ShortestPause;
+    }
+
+    // A line that has shown its limit again will hardly take more soon.
+    private void Pause(double now)
+    {
+        if (_isTrying) _pause = Math.Min(2 * _pause, LongestPause);
+        _isTrying = false;
+        _pausedUntil = now + _pause;
+    }
 }

@@ -19,10 +19,12 @@ sealed class SentPackets(ReliableSender reliable, Pace pace)
         public int PieceSize;
         public int Size;
         public bool IsUnderWay;
+        public bool IsGivenUp;
     }
 
     private Entry[] _entries = new Entry[64];
     private long _oldest = 1;
+    private long _newestGivenUp;
     private double _backOff = 1;
 
     /// <summary>The number of the next packet. None is ever used twice.</summary>
@@ -48,16 +50,18 @@ sealed class SentPackets(ReliableSender reliable, Pace pace)
 
         var newest = Next + (int)(BinaryPrimitives.ReadUInt32LittleEndian(low) - (uint)Next);
         if (newest >= Next || newest <= 0) return false;
-        if (newest < _oldest) return true;
+        // What was given up may only have been overtaken, or the other end was busy.
+        var oldest = _newestGivenUp > Next - _entries.Length ? Math.Max(1, Next - _entries.Length) : _oldest;
+        if (newest < oldest) return true;
         var newestAt = this[newest].At;
-        if (this[newest].IsUnderWay) pace.Measured(Math.Max(0.0001, now - newestAt - delay));
+        if (this[newest].IsUnderWay || this[newest].IsGivenUp) pace.Measured(Math.Max(0.0001, now - newestAt - delay));
 
         var number = newest;
-        for (var arrived = true; report.Remaining > 0 && number >= _oldest; arrived = !arrived)
+        for (var arrived = true; report.Remaining > 0 && number >= oldest; arrived = !arrived)
         {
             var run = report.ReadUInt();
             if (report.Failed || run == 0 || run > number) return false;
-            var last = Math.Max(number - run + 1, _oldest);
+            var last = Math.Max(number - run + 1, oldest);
             if (arrived) for (var i = number; i >= last; i--) Arrived(ref this[i]);
             number -= run;
         }
@@ -84,6 +88,8 @@ sealed class SentPackets(ReliableSender reliable, Pace pace)
             if (entry.At >= time) break;
             lost += entry.Size;
             entry.IsUnderWay = false;
+            entry.IsGivenUp = true;
+            _newestGivenUp = _oldest;
             pace.Lost(entry.Size);
             reliable.Lost(entry.Position, entry.PieceSize);
         }
@@ -92,10 +98,11 @@ sealed class SentPackets(ReliableSender reliable, Pace pace)
 
     private void Arrived(ref Entry entry)
     {
-        if (!entry.IsUnderWay) return;
-        entry.IsUnderWay = false;
-        _backOff = 1;
-        pace.Arrived(entry.Size);
+        if (entry.IsGivenUp) pace.ArrivedAfterAll(entry.Size);
+        else if (entry.IsUnderWay) pace.Arrived(entry.Size);
+        else return;
+        if (entry.IsUnderWay) _backOff = 1;
+        entry.IsUnderWay = entry.IsGivenUp = false;
         if (entry.PieceSize > 0) reliable.Arrived(entry.Position, entry.PieceSize);
     }
 

@@ -8,32 +8,28 @@ public sealed class BadLineTest
     private const double SecondsEachWay = 0.05, Jitter = 0.004;
     private const int ShoutsToLearn = 8, Shouts = 25;
 
-    [Fact]
-    public void Where_every_twentieth_packet_is_lost_somebody_is_heard_almost_as_soon_as_on_a_clean_line()
+    /// <param name="bitsPerSecond">Of the speaker's way to the server, which never gets more than it takes; 0 for no limit.</param>
+    [Theory]
+    [InlineData(0, Jitter, 0, 0.25f, 0)]
+    [InlineData(0.05, Jitter, 0, 0.3f, 1)]
+    [InlineData(0.1, 0.15, 0, 0.5f, 5)]
+    [InlineData(0.02, Jitter, 100_000, 0.3f, 1)]
+    [InlineData(0.02, Jitter, 64_000, 0.43f, 8)]
+    public void Somebody_is_heard_soon_and_with_few_gaps(double loss, double jitter, int bitsPerSecond, float mostSeconds, int mostGaps)
     {
-        var clean = Speak(loss: 0);
-        var lossy = Speak(loss: 0.05);
-        Assert.InRange(lossy.Delay, clean.Delay - 0.02f, clean.Delay + 0.06f);
-        Assert.InRange(lossy.Gaps, 0, 1);
-    }
-
-    [Fact]
-    public void A_narrow_line_that_loses_packets_carries_a_speaker_and_never_gets_more_than_it_takes()
-    {
-        const int BitsPerSecond = 64_000;
-        var (delay, _, bytesPerSecond) = Speak(loss: 0.02, BitsPerSecond);
-        Assert.InRange(delay, 0.2f, 0.5f);
-        Assert.InRange(bytesPerSecond * 8, 0, BitsPerSecond);
+        var (delay, gaps, bytesPerSecond) = Speak(loss, jitter, bitsPerSecond);
+        Assert.InRange(delay, 0.2f, mostSeconds);
+        Assert.InRange(gaps, 0, mostGaps);
+        if (bitsPerSecond > 0) Assert.InRange(bytesPerSecond * 8, 0, bitsPerSecond);
     }
 
     /// <summary>The median delay, how often the voice broke off, and what the speaker has sent.</summary>
-    /// <param name="bitsPerSecond">Of the speaker's way to the server; 0 for no limit.</param>
-    private static (float Delay, int Gaps, double BytesPerSecond) Speak(double loss, double bitsPerSecond = 0)
+    private static (float Delay, int Gaps, double BytesPerSecond) Speak(double loss, double jitter, double bitsPerSecond)
     {
         using var room = new TestRoom();
         var (mina, jonas) = (room.EnterShouting("Mina"), room.Enter("Jonas"));
         var ears = new Ears(room, jonas);
-        foreach (var person in (Person[])[mina, jonas]) person.Link.Set(loss, SecondsEachWay, Jitter);
+        foreach (var person in (Person[])[mina, jonas]) person.Link.Set(loss, SecondsEachWay, jitter);
         mina.Link.ToServer.BitsPerSecond = bitsPerSecond;
         mina.ReopenMicrophone();
 

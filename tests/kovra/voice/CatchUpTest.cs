@@ -18,7 +18,7 @@ public sealed class CatchUpTest
         room.Seconds(2);
         var promptly = TimeOfShout();
 
-        SetLines(loss: 0.1, jitter: 0.12);
+        SetLines(loss: 0.1, jitter: 0.15);
         room.Seconds(30);
         SetLines(loss: 0, jitter: 0.01);
         Assert.True(TimeOfShout() > promptly + 0.1f);

@@ -97,6 +97,29 @@ public sealed class BadLinkTest : IDisposable
     }
 
     [Fact]
+    public void Where_every_fifth_packet_is_lost_a_word_is_rarely_late()
+    {
+        _network.Weather = new LinkWeather(0.2, TimeSpan.FromMilliseconds(30));
+        var (server, client) = Connect();
+        var (said, heard, late) = (0, 0, 0);
+        client.MessageReceived += (_, _) =>
+        {
+            if (said - heard++ > 8) late++;
+        };
+        for (; said < 50 * 600; said++) Say(server, isLost: false);
+        Assert.InRange(late, 0, 100);
+    }
+
+    [Fact]
+    public void Packets_that_are_only_overtaken_do_not_count_as_lost()
+    {
+        _network.Weather = new LinkWeather(0, TimeSpan.FromMilliseconds(50), Jitter: TimeSpan.FromMilliseconds(150));
+        var (server, _) = Connect();
+        for (var i = 0; i < 500; i++) Say(server, isLost: false);
+        Assert.InRange(server.QualityOf(1).LossShare, 0, 0.05f);
+    }
+
+    [Fact]
     public void A_big_transfer_is_not_repeated_for_a_few_losses()
     {
         _network.Weather = new LinkWeather(0.03, TimeSpan.FromMilliseconds(30));
