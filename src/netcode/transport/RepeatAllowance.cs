@@ -13,6 +13,8 @@ sealed class RepeatAllowance
     // Kept for the next packet, so that each word can leave a second time before any leaves a third time.
     private const double SecondsInReserve = 0.025;
 
+    // The first words of one speaker can leave twice.
+    private const double FirstRate = 2 * Pace.SmallestRate;
     private const double FirstSteps = 1.12, StepsAfterQueue = 1.02;
     private const double ClearSuccess = 1.3;
 
@@ -21,7 +23,7 @@ sealed class RepeatAllowance
     private const double ShortestPause = 20, LongestPause = 240;
 
     // Bytes a second, with all that leaves once.
-    private double _rate = Pace.SmallestRate;
+    private double _rate = FirstRate;
     private double _rateBeforeTry;
     private bool _isTrying;
     private double _pause = ShortestPause;

@@ -111,6 +111,21 @@ public sealed class BadLinkTest : IDisposable
     }
 
     [Fact]
+    public void Already_the_first_words_leave_twice_where_one_got_lost()
+    {
+        var (server, client) = Connect();
+        var (heard, late) = (0, 0);
+        client.MessageReceived += (_, _) => heard++;
+        for (var said = 1; said <= 100; said++)
+        {
+            var isLost = said % 10 == 0;
+            Say(server, isLost);
+            if (said > 20 && !isLost && heard < said) late++;
+        }
+        Assert.Equal(0, late);
+    }
+
+    [Fact]
     public void Packets_that_are_only_overtaken_do_not_count_as_lost()
     {
         _network.Weather = new LinkWeather(0, TimeSpan.FromMilliseconds(50), Jitter: TimeSpan.FromMilliseconds(150));
