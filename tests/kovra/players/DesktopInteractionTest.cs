@@ -49,6 +49,20 @@ public class DesktopInteractionTest
         int Rings(string bell) => mina.Find<Bell>(bell).Rings;
     }
 
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_click_on_a_thing_that_the_dot_is_on_but_the_hand_cannot_reach_says_to_go_nearer(bool alsoHoldsRightButton)
+    {
+        using var room = new TestRoom(scene: () => AddBox("Far", 6, ProjectLayers.Interactable).Add<Bell>());
+        var mina = room.EnterDesktop();
+        var prompt = mina.Player.SceneObject.FindInChildren<DesktopAim>()!.clickPrompt!;
+        var far = mina.Player.playerCamera!.ToScreen(mina.Find<Bell>().Transform.Position).AsVector2();
+        mina.Input.FeedMouseButton(Person.RightButton, alsoHoldsRightButton);
+        mina.Click(far);
+        Assert.Equal((0, "Go nearer to it"), (mina.Find<Bell>().Rings, prompt.Text));
+    }
+
     [Fact]
     public void A_click_drops_the_held_thing_when_it_is_aimed_at_or_the_right_button_is_held_but_not_during_a_gizmo()
     {

@@ -3,8 +3,6 @@ using Kovra.Engine;
 /// <summary>The dot that a desktop user aims with. It says what a click would do, and how to get up from a seat.</summary>
 public sealed class DesktopAim : Behaviour
 {
-    private const string Advice = "Hold the right button and look at it";
-
     public SceneObject? dot, ring;
 
     /// <summary>Each label's parent is shown while it has something to say.</summary>
@@ -38,7 +36,7 @@ public sealed class DesktopAim : Behaviour
 
     /// <summary>Something that a click would use, or else words to show.</summary>
     private static object? FindPrompt(Windows_InteractionSystem hand, NetworkBasePlayer player) =>
-        hand.HasClickedBesideDot ? Advice
+        hand.Advice is { } advice ? advice
         : hand.currentInteractable is { } thing && thing != player.networkSit && thing.CanInteract(player.SceneObject)
             ? thing
             : hand.currentGrabbable;

@@ -13,8 +13,9 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
     /// <summary>The server refuses a grab without a word. Seconds to wait for a thing that is free, and for one that is taken.</summary>
     private const float PatienceWhileFree = 5, PatienceWhileTaken = 0.5f;
 
-    /// <summary>Seconds for which somebody who clicks beside the dot is told how to aim.</summary>
+    /// <summary>Seconds for which somebody whose click has missed a thing is told how to use it.</summary>
     private const float AdviceSeconds = 3;
+    private const string LookAtIt = "Hold the right button and look at it", GoNearer = "Go nearer to it";
 
     /// <summary>Metres, within which a thing under the pointer was most likely meant.</summary>
     private const float PointingDistance = 10;
@@ -32,6 +33,7 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
     private Windows_IGrabbable? activeGrabbedObject;
     private DrawLineController? _pen;
     private double _grabTime, _advisedUntil;
+    private string? _advice;
     private bool _wasHandedOver;
 
     public readonly record struct RaycastTarget(RayHit hit, Windows_IInteractable? interactable, Windows_IGrabbable? grabbable)
@@ -45,8 +47,8 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
     [NotInScenes] public Windows_IInteractable? currentInteractable { get; private set; }
     [NotInScenes] public Windows_IGrabbable? currentGrabbable { get; private set; }
 
-    /// <summary>The last click was meant for a thing that the dot is not on.</summary>
-    [NotInScenes] public bool HasClickedBesideDot => Time.Now < _advisedUntil;
+    /// <summary>The last click was meant for a thing that the dot is not on, or that is out of reach. In English.</summary>
+    [NotInScenes] public string? Advice => Time.Now < _advisedUntil ? _advice : null;
 
     public bool IsHoldingObject => activeGrabbedObject != null;
 
@@ -131,9 +133,9 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
         if (WindowsInputGate.IsWorldInputBlocked(characterController)) return;
         if (Input.MouseWentDown(LeftButton) && !HasPenOut)
         {
-            var isBesideDot = PointsAtAnother(target);
-            _advisedUntil = isBesideDot ? Time.Now + AdviceSeconds : 0;
-            if (!isBesideDot)
+            _advice = FindAdvice(target);
+            _advisedUntil = Time.Now + AdviceSeconds;
+            if (_advice == null)
             {
                 TryInteract();
                 TryGrab();
@@ -155,14 +157,23 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
     private ReadOnlySpan<RayHit> LookAlong(Ray ray, float distance) =>
         _hits.AsSpan(0, Physics.RayCastAll(ray, _hits, distance, combinedLayerMask, true));
 
-    /// <summary>A pointer that is free and stands on a thing means that one, and not what happens to be in the middle.</summary>
-    private bool PointsAtAnother(RaycastTarget aimed)
+    /// <summary>
+    /// A pointer that is free and stands on a thing means that one, and not what happens to be in the middle. Null if the click
+    /// gets what it was meant for, or was meant for nothing.
+    /// </summary>
+    private string? FindAdvice(RaycastTarget aimed)
     {
-        if (Screen.Current.CursorLocked || GetPlayerCamera()?.ScreenRay(Input.MousePosition) is not { } pointer) return false;
-        var pointed = NearestTarget(LookAlong(pointer, PointingDistance));
-        if (!CanUse(pointed) || (pointed.interactable, pointed.grabbable) == (aimed.interactable, aimed.grabbable)) return false;
-        return !Physics.RayCast(pointer, out _, pointed.hit.Distance, Layers.DefaultMask & ~combinedLayerMask);
+        if (GetPlayerCamera() is not { } camera) return null;
+        var ahead = new Ray(camera.Transform.Position, camera.Transform.Forward);
+        var pointer = Screen.Current.CursorLocked ? ahead : camera.ScreenRay(Input.MousePosition);
+        var meant = NearestTarget(LookAlong(pointer, PointingDistance));
+        if (!CanUse(meant) || IsSame(meant, aimed)) return null;
+        if (Physics.RayCast(pointer, out _, meant.hit.Distance, Layers.DefaultMask & ~combinedLayerMask)) return null;
+        return IsSame(meant, NearestTarget(LookAlong(ahead, PointingDistance))) ? GoNearer : LookAtIt;
     }
+
+    private static bool IsSame(RaycastTarget one, RaycastTarget other) =>
+        (one.interactable, one.grabbable) == (other.interactable, other.grabbable);
 
     private bool CanUse(RaycastTarget target) =>
         target.interactable is { } thing && thing != characterController!.networkSit && thing.CanInteract(SceneObject)
