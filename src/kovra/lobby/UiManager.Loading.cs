@@ -25,7 +25,9 @@ public sealed partial class UiManager
     /// <summary>Without a thumbnail the picture of last time stays.</summary>
     public void ShowAddressableLoading(string address, Image? thumbnail)
     {
-        txtTitleLoading?.Text = Texts.Of(Path.GetFileNameWithoutExtension(address.Replace('\\', '/')));
+        // An address is written small, the name of its room is not: "rooms/garden" is the Garden.
+        var name = Path.GetFileNameWithoutExtension(address.Replace('\\', '/'));
+        txtTitleLoading?.Text = Texts.Of(name == "" ? "" : char.ToUpperInvariant(name[0]) + name[1..]);
         if (thumbnail.OrNone()?.Picture is { } picture) contentLoading?.Picture = picture;
         panelLoading?.ActiveSelf = true;
         UpdateLoadingProgress(0);

@@ -113,7 +113,7 @@ public sealed class NavigationTest : IDisposable
         var (loader, screens) = (AddressableSceneLoader.Instance!, _lobby.Screens);
         var row = new SceneObject("Row", active: false).Add<RoomListItem>(row => row.roomImage = _lobby.Find<Image>("Wallpaper"));
 
-        loader.OnDownloadStarted.Invoke(@"rooms\new/Roof v1.2.scene", row);
+        loader.OnDownloadStarted.Invoke(@"rooms\new/roof v1.2.scene", row);
         Assert.Equal("Roof v1.2", screens.txtTitleLoading!.Text);
         _lobby.Click("Settings");
         Assert.Equal("AuthPanel", _lobby.Panel);
