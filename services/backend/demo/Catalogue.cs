@@ -28,7 +28,7 @@ public static class Catalogue
     [
         new(1, "Atrium", "A bright meeting room with a round table and ten seats.", "Meetings", 20,
             "/media/pictures/atrium.png", "rooms/atrium"),
-        new(2, "Garden", "Paths, trees, water and a small stage under the open sky.", "", 40,
+        new(2, "Garden", "Paths, trees, water and a small stage under the open sky.", "Walks", 40,
             "/media/pictures/garden.jpg", "rooms/garden"),
         new(3, "Auditorium", "A big hall for talks. Not open yet.", "Talks", 200, "/media/pictures/auditorium.webp",
             "rooms/auditorium", IsLocked: true),
