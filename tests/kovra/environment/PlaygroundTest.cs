@@ -39,10 +39,26 @@ public class PlaygroundTest
         room.Until(() => mina.Position.Y < 0.7f, mostSeconds: 50);
     }
 
-    /// <summary>Whoever stops as soon as a gondola could touch them must be taken along too.</summary>
+    /// <summary>So says the sign, which names no other way down.</summary>
+    [Fact]
+    public void Who_has_been_round_on_the_wheel_walks_out_through_the_gate()
+    {
+        using var room = new TestRoom(room: "Playground");
+        var mina = room.EnterDesktop();
+        var mark = mina.Find<Transform>("Mark").Position;
+        mina.Put(mark + new Vector3(0.3f, 0.05f, 0));
+        mina.Turn(0, 180);
+        room.Until(() => mina.Position.Y > 12, mostSeconds: 50);
+        room.Until(() => mina.Position.Y < 0.7f && mina.Position.X > mark.X - 0.3f, mostSeconds: 50);
+        mina.Hold(0.7f, Key.W);
+        room.Seconds(1);
+        Assert.InRange(mina.Position.Z, mark.Z - 8, mark.Z - 1.6f);
+    }
+
+    /// <summary>Whoever stops as soon as a gondola could touch them, or is stopped by one, must be taken along too.</summary>
     [Theory]
-    [InlineData(-0.6f, -1.2f)]
-    [InlineData(1.2f, -1.2f)]
+    [InlineData(-0.6f, -1.3f)]
+    [InlineData(1.2f, -1.3f)]
     [InlineData(-0.6f, 0.7f)]
     [InlineData(1.2f, 0.7f)]
     public void No_gondola_passes_through_who_has_come_in_by_the_gate(float right, float ahead)

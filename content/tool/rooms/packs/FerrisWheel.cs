@@ -140,7 +140,7 @@ internal static class FerrisWheel
     /// <summary>Hangs below the origin. Open towards -z.</summary>
     private static Piece Gondola(int number, Color color)
     {
-        const float side = 1.15f, end = 0.95f, wall = 0.85f, gap = 0.55f, step = 0.3f;
+        const float side = 1.15f, end = 0.95f, wall = 0.85f, gap = 0.55f, step = 0.4f;
         var gore = Skin(1, 2, (column, row) => OnCircle(column * 30, row switch { 0 => 1.35f, 1 => 0.75f, _ => 0 }, -0.62f + row * 0.22f));
         var panel = new Piece("Panel")
         {
