@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kovra.API;
 using Kovra.API.Models;
 using Kovra.Engine;
@@ -68,6 +69,19 @@ public sealed class TabletFilesTest
         Assert.False(mina.Reads(first));
         Assert.False(jonas.Reads(then));
         if (then[0] != 'I') place.Room.Await(() => jonas.All<MediaStatus>().Any(status => status.Line == then));
+    }
+
+    [Fact]
+    public void A_figure_that_one_puts_into_the_room_shows_its_face()
+    {
+        using var place = new TabletRoom();
+        var mina = place.Enter();
+        mina.Turn(0, 60);
+        place.Open(mina, "Mina.glb");
+        place.Room.Await(() => mina.Reads("It is in the room, behind your tablet."));
+        var figure = mina.Find<NetworkModelLoader>().Transform;
+        var toMina = Vector3.Normalize((mina.Player.Transform.Position - figure.Position).Level());
+        Assert.True(Vector3.Dot(figure.Forward, toMina) > 0.9f);
     }
 
     [Fact]

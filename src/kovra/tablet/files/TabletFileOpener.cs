@@ -89,6 +89,8 @@ public sealed class TabletFileOpener : Behaviour
         var spawner = NetworkModelSpawner.Instance;
         if (spawner == null) Log.Error("❌ NetworkModelSpawner not found! Make sure it's in the scene.");
         var place = spawner == null ? null : (modelSpawnPoint ?? spawnPoint)?.Place(spawner, spawner.OwnModel);
+        // As a picture stands there, a model would show its back.
+        place?.WorldRotation *= Rotation.FromAngles(0, 180, 0);
         spawner?.SpawnModel(file.GetDownloadUrl(), file.name, ModelExtensionOf(file), place);
         TabletNotice.ShowSpawned(spawner, "Loading the model…");
     }
