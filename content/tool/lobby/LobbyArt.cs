@@ -11,9 +11,12 @@ internal sealed class LobbyArt : Maker
         foreach (var name in Icons.Names) Save($"icon-{name}.png", Icons.Pixels, Icons.Pixels, brush => Icons.Paint(brush, name));
         foreach (var paper in Wallpaper.All) Save($"wallpaper-{paper.Name}.jpg", Wallpaper.Width, Wallpaper.Height, paper.Paint);
         Save("word-mark.png", WordMark.Width, WordMark.Height, WordMark.Paint);
-        Save("tile-spaces.png", TilePictures.Width, TilePictures.Height, TilePictures.Spaces);
-        Save("tile-meetings.png", TilePictures.Width, TilePictures.Height, TilePictures.Meetings);
-        Save("tile-avatar.png", TilePictures.Width, TilePictures.Height, TilePictures.Avatar);
+        SaveTile("tile-spaces.png", TilePictures.Spaces);
+        SaveTile("tile-meetings.png", TilePictures.Meetings);
+        SaveTile("tile-avatar.png", TilePictures.Avatar);
+
+        void SaveTile(string file, Action<Brush> paint) =>
+            Save(file, TilePictures.Width, TilePictures.Height, brush => brush.At(TilePictures.Left, 0, 1, () => paint(brush)));
 
         void Save(string file, int width, int height, Action<Brush> paint) =>
             Brush.Save(Path.Combine(folder, file), width, height, paint, 98);

@@ -5,7 +5,8 @@ namespace Kovra.ContentTool;
 /// <summary>What the large buttons of the dashboard show.</summary>
 internal static class TilePictures
 {
-    public const int Width = 640, Height = 376;
+    /// <summary>The low tiles of a phone show all of it. A desktop's show the middle, which has its origin at <see cref="Left"/>.</summary>
+    public const int Width = 1096, Height = 376, Left = (Width - 640) / 2;
 
     private sealed record Look(string Skin, string Hair, string Shirt, bool HasLongHair = false);
 
@@ -16,9 +17,9 @@ internal static class TilePictures
     public static void Spaces(Brush brush)
     {
         const float floor = 284;
-        brush.Box(0, 0, Width, floor, Downwards(0, floor, "#2A3158", "#3D3F70"));
-        brush.Box(0, floor, Width, Height - floor, Downwards(floor, Height, "#8A5F58", "#5A4052"));
-        foreach (var x in (float[])[170, 320, 470])
+        brush.Box(-Left, 0, Width, floor, Downwards(0, floor, "#2A3158", "#3D3F70"));
+        brush.Box(-Left, floor, Width, Height - floor, Downwards(floor, Height, "#8A5F58", "#5A4052"));
+        foreach (var x in (float[])[-130, 170, 320, 470, 770])
         {
             brush.Arch(x, floor, 116, 228, Downwards(56, 240, "#6A6CB0", "#E58F8A", "#FFD9A0"));
             if (x == 320) brush.Disc(x, 196, 30, "#FFF3D6");
@@ -38,7 +39,7 @@ internal static class TilePictures
 
     public static void Meetings(Brush brush)
     {
-        brush.Box(0, 0, Width, Height, Downwards(0, Height, "#1E4A66", "#2B7F86"));
+        brush.Box(-Left, 0, Width, Height, Downwards(0, Height, "#1E4A66", "#2B7F86"));
         brush.Glow(320, 260, 380, 260, "#B5E6BC60");
         brush.At(168, 330, 0.72f, () => Person(brush, Amber));
         brush.At(472, 330, 0.72f, () => Person(brush, Violet));
@@ -52,7 +53,7 @@ internal static class TilePictures
 
     public static void Avatar(Brush brush)
     {
-        brush.Box(0, 0, Width, Height, Downwards(0, Height, "#4A3A6C", "#C0747C"));
+        brush.Box(-Left, 0, Width, Height, Downwards(0, Height, "#4A3A6C", "#C0747C"));
         brush.Glow(320, 300, 400, 300, "#FFD9A080");
         brush.Disc(320, 210, 158, "#F3F5FB22");
         brush.At(104, Height, 0.8f, () => Person(brush, Violet));
