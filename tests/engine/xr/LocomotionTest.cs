@@ -44,6 +44,21 @@ public sealed class LocomotionTest : IDisposable
         Near(default, _user.Area.Feet);
     }
 
+    [Fact]
+    public void What_one_hand_carries_does_not_stop_the_arc_of_the_other()
+    {
+        Floor().SceneObject.Add<TeleportArea>();
+        var can = Box(new Vector3(0, 1, 1), new Vector3(0.3f));
+        can.SceneObject.Add<RigidBody>().UsesGravity = false;
+        can.SceneObject.Add<GrabInteractable>();
+        _user.Left.MoveTo(0, 1, 1).Grip();
+        Assert.NotNull(_user.Left.Direct.Selected);
+
+        _user.Right.MoveTo(0, 1, 0).PointAt(new Vector3(0, 1, 5)).Stick(0, 1).Stick(0, 0);
+        _user.Test.Frames();
+        Assert.InRange(_user.Area.Feet.Z, 3, 8);
+    }
+
     [Theory]
     [InlineData(SnapVolumeInteraction.Collide, 3, 180)]
     [InlineData(SnapVolumeInteraction.Ignore, 0, 0)]

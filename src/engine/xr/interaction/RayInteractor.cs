@@ -99,6 +99,8 @@ public class RayInteractor : Interactor
         return true;
     }
 
+    private protected virtual bool PassesThrough(Collider collider) => false;
+
     private protected override void LetGo(InteractionManager manager)
     {
         base.LetGo(manager);
@@ -108,7 +110,7 @@ public class RayInteractor : Interactor
     private bool StopsAt(in RayHit hit, out Vector3 end)
     {
         end = hit.Point;
-        if (IsOwnBody(hit)) return false;
+        if (IsOwnBody(hit) || PassesThrough(hit.Collider)) return false;
         if (hit.SceneObject.Find<SnapVolume>() is { } volume && hit.Collider.IsTrigger)
         {
             if (SnapVolumes == SnapVolumeInteraction.Ignore || !volume.IsActive || volume.FindManager() != Manager) return false;

@@ -54,6 +54,16 @@ public sealed class TeleportRay : RayInteractor
         return Target is TeleportTarget place && place.DestinationOf(Hit!.Value) == null ? null : Target;
     }
 
+    /// <summary>What the user carries comes along, so it is in nobody's way, however large it is.</summary>
+    private protected override bool PassesThrough(Collider collider)
+    {
+        var thing = collider.SceneObject.FindInParents<Interactable>();
+        if (thing == null) return false;
+        foreach (var holder in thing.Selectors)
+            if (holder.PlayArea == PlayArea) return true;
+        return false;
+    }
+
     private protected override void LetGo(InteractionManager manager)
     {
         IsAiming = false;
