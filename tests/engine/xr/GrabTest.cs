@@ -74,7 +74,7 @@ public sealed class GrabTest : IDisposable
     }
 
     [Fact]
-    public void A_thing_whose_middle_is_out_of_the_rays_reach_can_be_pushed_away_all_the_same()
+    public void The_stick_leaves_a_thing_where_it_is_whose_middle_is_out_of_the_rays_reach()
     {
         var hall = Box(new Vector3(0, 1, 20), new Vector3(30));
         hall.SceneObject.Add<GrabInteractable>();

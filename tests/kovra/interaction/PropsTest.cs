@@ -25,6 +25,19 @@ public sealed class PropsTest : IDisposable
     }
 
     [Fact]
+    public void A_knob_stays_in_the_hand_of_who_plays_a_headset_at_a_desk()
+    {
+        var knob = AddKnob(value: 0.5f);
+        var hand = Headset.Current.Right;
+        hand.FedPose = new TrackedPose(knob.Transform.Position, Quaternion.Identity);
+        _test.Frames(2);
+        Input.State.FeedKey(Key.G, true);
+        Input.State.FeedKey(Key.G, false);
+        _test.Seconds(0.5f);
+        Assert.True(knob.IsSelected);
+    }
+
+    [Fact]
     public void A_knob_tells_of_each_limit_once_and_a_reset_takes_it_out_of_the_hand()
     {
         var knob = AddKnob(value: 0.25f);

@@ -182,6 +182,23 @@ public sealed class TabletAppsTest
     }
 
     [Fact]
+    public void Pictures_that_are_put_up_one_after_the_other_hang_beside_each_other()
+    {
+        using var place = new TabletRoom();
+        place.Files.Add(TabletRoom.Describe("Tiles.png", "image", "media/tiles.png"));
+        var mina = place.Enter();
+        for (var count = 1; count <= 4; count++)
+        {
+            place.Open(mina, "Tiles.png");
+            place.Room.Until(() => mina.All<NetworkImageLoader>().Count == count);
+            place.Room.Await(() => mina.Reads("It is in the room"));
+            place.Room.Seconds(4);
+        }
+        var places = mina.All<NetworkImageLoader>().Select(picture => picture.Transform.Position).ToArray();
+        Assert.All(places, here => Assert.Single(places, other => Vector3.Distance(here, other) < 0.5f));
+    }
+
+    [Fact]
     public void A_note_hangs_where_the_room_wants_it()
     {
         using var place = new TabletRoom();

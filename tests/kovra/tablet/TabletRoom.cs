@@ -97,15 +97,15 @@ internal sealed class TabletRoom : IDisposable
         Room.Dispose();
     }
 
+    /// <summary>Backends may leave out their own address.</summary>
+    public static object Describe(string name, string type, string path) => new { id = 1, name, type, url = $"/{path}" };
+
     private static void Furnish(Action? more)
     {
         MediaKit.AddTv(position: new Vector3(0, 2, 8));
         MediaKit.AddSpawners();
         more?.Invoke();
     }
-
-    /// <summary>Backends may leave out their own address.</summary>
-    private static object Describe(string name, string type, string path) => new { id = 1, name, type, url = $"/{path}" };
 
     private async Task Answer(LocalServer.Request request, LocalServer.Reply reply)
     {

@@ -42,6 +42,8 @@ public class GrabInteractable : Interactable
     /// <summary>It falls when it is let go, also if it floated before.</summary>
     public bool GravityOnRelease { get; set; }
 
+    protected internal override bool StaysInHand => true;
+
     protected override void OnSelectEntered(InteractionEvent happened)
     {
         if (Selectors.Count == 1) PickUp(happened.Interactor);

@@ -34,6 +34,9 @@ public class Interactable : InteractionPart
     /// <summary>Whether a hand or a ray that meets this collider of it has found the thing.</summary>
     internal virtual bool IsFoundBy(Collider part) => true;
 
+    /// <summary>Whether a hand does something with it for as long as it is closed, and not only by closing.</summary>
+    protected internal virtual bool StaysInHand => false;
+
     protected virtual void OnSelectEntered(InteractionEvent happened) { }
     protected virtual void OnSelectExited(InteractionEvent happened) { }
 

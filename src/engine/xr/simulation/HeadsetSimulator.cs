@@ -62,8 +62,8 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
     }
 
     /// <summary>A hand that stayed closed after it took a seat would press no button, since it still holds the seat.</summary>
-    private static bool Carries(HandSide side) =>
-        Search.All<HandController>().Exists(hand => hand.Side == side && hand.BusyWith?.Selected is GrabInteractable);
+    private static bool IsAtWork(HandSide side) =>
+        Search.All<HandController>().Exists(hand => hand.Side == side && hand.BusyWith?.Selected is { StaysInHand: true });
 
     private static Vector3 Shoulder(HandSide side) => new(side == HandSide.Left ? -0.24f : 0.24f, -0.21f, 0);
 
@@ -71,7 +71,7 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
     {
         if (_input.WentDown(Key.X)) ChangeHands();
         if (_input.WentDown(Key.G)) FeedGrip(Hand.FedGrip == 0);
-        else if (_wasClosedByKey && Hand.Grip is { IsHeld: true, WentDown: false } && !Carries(_side)) FeedGrip(false);
+        else if (_wasClosedByKey && Hand.Grip is { IsHeld: true, WentDown: false } && !IsAtWork(_side)) FeedGrip(false);
         _reach = Math.Clamp(_reach + Tilt(Key.R, Key.F) * ReachSpeed * seconds, ShortestReach, LongestReach);
 
         var step = new Vector3(Tilt(Key.Right, Key.Left), 0, Tilt(Key.Up, Key.Down));

@@ -3,7 +3,7 @@ using Kovra.Engine;
 
 /// <summary>
 /// What the client remembers from one run to the next: who is signed in, the next room server, the chosen avatar and the
-/// user's settings. A value is safe on disk when its setter returns, and read from there each time.
+/// user's settings. A value is safe on disk when its setter returns, unless that is full, and read from there each time.
 /// </summary>
 public static partial class ClientSessionManager
 {

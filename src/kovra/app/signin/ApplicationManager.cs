@@ -301,7 +301,6 @@ public sealed class ApplicationManager : Behaviour
         catch (OperationCanceledException) when (_gone.IsCancellationRequested) { } // The lobby is gone, and nobody waits any more.
         catch (Exception failure)
         {
-            // On a full disk, for one, a sign-in cannot be kept.
             Log.Error($"[ApplicationManager] {step.Method.Name} failed: {failure.GetBaseException().Message}\n{failure}");
             Notify(LocalizationManager.Get("Unknown error"));
         }

@@ -6,8 +6,25 @@ using Kovra.Engine;
 public sealed class AnimatedObstaclePush : Behaviour
 {
     /// <summary>Metres a second, level and upwards.</summary>
-    public float pushForce = 22;
-    public float upwardForce = 10;
+    public float pushForce
+    {
+        get;
+        set
+        {
+            field = value;
+            _knockback?.knockbackForce = value;
+        }
+    } = 22;
+
+    public float upwardForce
+    {
+        get;
+        set
+        {
+            field = value;
+            _knockback?.upwardForce = value;
+        }
+    } = 10;
 
     /// <summary>Metres between player and obstacle afterwards.</summary>
     public float repulsionSkin = 0.1f;
@@ -26,7 +43,7 @@ public sealed class AnimatedObstaclePush : Behaviour
         _box = SceneObject.FindOrAdd<BoxCollider>();
         _box.IsTrigger = false;
         _knockback = SceneObject.FindOrAdd<ObstacleKnockback>();
-        _knockback.cooldown = 0.1f;
+        (_knockback.knockbackForce, _knockback.upwardForce, _knockback.cooldown) = (pushForce, upwardForce, 0.1f);
         (_knockback.requireSideHit, _knockback.horizontalPushOnly, _knockback.resolveOverlaps) = (false, false, false);
         (_knockback.ejectWhenStanding, _knockback.repulsionSkin) = (true, repulsionSkin);
         RemoveAnimatorRootRigidbody(animatorRoot);
@@ -47,8 +64,6 @@ public sealed class AnimatedObstaclePush : Behaviour
 
     protected override void FixedTick()
     {
-        // A script may have changed them.
-        (_knockback.knockbackForce, _knockback.upwardForce) = (pushForce, upwardForce);
         if (ObstaclePhysicsQuery.ShouldSimulate(Transform) && ObstaclePhysicsQuery.ShouldRunOverlapStep(InstanceId))
             _knockback.RepelFrom(_box, repulsionSkin);
     }

@@ -6,8 +6,25 @@ using Kovra.Engine;
 public sealed class BallObstacle : Behaviour
 {
     /// <summary>Metres a second, level and upwards.</summary>
-    public float pushForce = 30;
-    public float upwardForce = 14;
+    public float pushForce
+    {
+        get;
+        set
+        {
+            field = value;
+            _knockback?.knockbackForce = value;
+        }
+    } = 30;
+
+    public float upwardForce
+    {
+        get;
+        set
+        {
+            field = value;
+            _knockback?.upwardForce = value;
+        }
+    } = 14;
 
     /// <summary>Metres between player and ball afterwards.</summary>
     public float repulsionSkin = 0.08f;
@@ -32,7 +49,7 @@ public sealed class BallObstacle : Behaviour
         _sphere = Find<SphereCollider>()!;
         _sphere.IsTrigger = false;
         _knockback = SceneObject.FindOrAdd<ObstacleKnockback>();
-        _knockback.cooldown = 0.1f;
+        (_knockback.knockbackForce, _knockback.upwardForce, _knockback.cooldown) = (pushForce, upwardForce, 0.1f);
         (_knockback.requireSideHit, _knockback.horizontalPushOnly, _knockback.resolveOverlaps) = (false, false, false);
         ObstacleKnockback.MovedByCode(SceneObject);
     }
@@ -50,8 +67,6 @@ public sealed class BallObstacle : Behaviour
     protected override void FixedTick()
     {
         if (!_sphere.IsActive) return;
-        // A script may have changed them.
-        (_knockback.knockbackForce, _knockback.upwardForce) = (pushForce, upwardForce);
         var (center, radius) = (Transform.ToWorldPoint(_sphere.Center), _sphere.Radius * LargestScale);
         if (!ObstaclePhysicsQuery.IsNearLocalPlayer(center, radius + ObstaclePhysicsQuery.OverlapCullDistance)) return;
         if (!ObstaclePhysicsQuery.ShouldRunOverlapStep(InstanceId)) return;

@@ -58,6 +58,8 @@ public sealed class XRZelkaKnob : Interactable
     public SceneEvent onValueBelowThreshold { get; } = new();
     public SceneEvent onReachedMax { get; } = new();
 
+    protected override bool StaysInHand => true;
+
     public float Value => m_Value;
     public Transform EffectivePivot => m_RotationPivot.OrNone() ?? Transform;
     public Transform EffectiveGrabPoint => m_GrabPoint.OrNone() ?? Handle;

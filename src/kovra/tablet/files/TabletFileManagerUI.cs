@@ -130,7 +130,7 @@ public sealed class TabletFileManagerUI : Behaviour
     {
         Log.Error($"❌ File load error: {error}");
         ShowLoading(false);
-        if (FileDataManager.Instance.AllFiles.Count > 0) TabletNotice.ShowTrouble(error);
+        if (_showingDemoFiles || FileDataManager.Instance.AllFiles.Count > 0) TabletNotice.ShowTrouble(error);
         else ShowError(error);
         if (!_showingDemoFiles) UpdateFileDisplay();
     }

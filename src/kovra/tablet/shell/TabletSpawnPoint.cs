@@ -18,7 +18,7 @@ public sealed class TabletSpawnPoint : Behaviour
     private static readonly Vector2[] Parts = [new(0, 0), new(0.45f, 0.45f), new(0.45f, -0.45f), new(-0.45f, 0.45f), new(-0.45f, -0.45f)];
 
     /// <summary>Metres. Notes appear before pictures, and must not cover them.</summary>
-    private const float FarthestPicture = 2.4f;
+    private const float FarthestPicture = 2.4f, ThicknessOfThings = 0.1f;
 
     /// <summary>Metres, where the room does not say.</summary>
     public float distance = 2;
@@ -53,7 +53,8 @@ public sealed class TabletSpawnPoint : Behaviour
         {
             var hits = new RayHit[8];
             var sight = new Ray(eyes.Position, point - eyes.Position);
-            var count = Physics.RayCastAll(sight, hits, FarthestPicture, things, alsoTriggers: true);
+            var reach = MathF.Max(FarthestPicture, Vector3.Distance(eyes.Position, point) + ThicknessOfThings);
+            var count = Physics.RayCastAll(sight, hits, reach, things, alsoTriggers: true);
             return hits.Take(count).All(hit => hit.SceneObject == giving);
         }
     }
