@@ -180,7 +180,11 @@ public sealed partial class NetworkSit : Windows_InteractableObject
     // The next server counts its objects anew, and the sitter's number would be somebody else's.
     protected override void OnStopServer() => ownerIdentity = null;
 
-    private void RunCmdSit() => ServerAssignIdentity(Sender?.Player);
+    // Everybody hears of it, as when somebody takes a thing.
+    private void RunCmdSit()
+    {
+        if (HandGrip.MayTell(this)) ServerAssignIdentity(Sender?.Player);
+    }
 
     private void RunCmdRelease() => PerformRelease(Sender);
 

@@ -93,6 +93,26 @@ public class SeatsTest
     }
 
     [Fact]
+    public void Who_changes_seats_a_thousand_times_a_second_costs_the_others_little()
+    {
+        using var room = new TestRoom(scene: () => AddSeats("Window", "Door"));
+        var (eve, jonas) = (room.Enter("Eve"), room.Enter("Jonas"));
+        var before = jonas.Link.FromServer.Bytes;
+        for (var frame = 0; frame < 120; frame++)
+        {
+            for (var i = 0; i < 20; i++)
+            {
+                eve.Find<NetworkSit>("Window").CmdSit();
+                eve.Find<NetworkSit>("Door").CmdSit();
+            }
+            room.Frames();
+        }
+        Assert.InRange(jonas.Link.FromServer.Bytes - before, 0, 40_000);
+        eve.Leave();
+        Sit(room, jonas, "Door");
+    }
+
+    [Fact]
     public void Without_a_stand_point_the_sitter_is_only_lifted()
     {
         using var room = new TestRoom(scene: () => AddSeats("Window"));
