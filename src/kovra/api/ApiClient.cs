@@ -8,7 +8,8 @@ namespace Kovra.API;
 /// Sends requests to the account backend, and makes an <see cref="ApiResponse{T}"/> of whatever comes back. It asks for
 /// the signed-in user, or for the holder of another token: a room server asks about its guests.
 /// </summary>
-public sealed class ApiClient(string? token = null)
+/// <param name="logQuota">For what strangers can have asked without end. A quota of the caller's would not outlast the wait.</param>
+public sealed class ApiClient(string? token = null, LogQuota? logQuota = null)
 {
     /// <summary>The message of a request that got no answer. The interface has a text for it.</summary>
     public const string NoInternetKey = "NoInternet";
@@ -67,14 +68,20 @@ public sealed class ApiClient(string? token = null)
         // Also where none is needed: the backend may want to know who asks.
         if (!string.IsNullOrEmpty(sentToken)) request.Headers["Authorization"] = $"Token {sentToken}";
 
-        Log.Info($"[API {verb}] {request.Address}");
-        if (bodyToLog != "") Log.Info($"[API {verb}] Body: {bodyToLog}");
+        using (ApplyLogQuota())
+        {
+            Log.Info($"[API {verb}] {request.Address}");
+            if (bodyToLog != "") Log.Info($"[API {verb}] Body: {bodyToLog}");
+        }
         var answer = await Http.Send(request, cancellation);
+        using var quota = ApplyLogQuota();
         if (!answer.Succeeded) return ApiErrors.HandleError<T>(answer, sentToken);
         // What the backend knows about a guest does not belong into the log of a room server.
         Log.Info($"[API Success] {(HoldsNewToken(endpoint) || token != null ? "" : WithoutToken(answer.Text, sentToken))}");
         return ProcessResponse<T>(answer);
     }
+
+    private LogQuota.Scope? ApplyLogQuota() => logQuota?.Apply(Time.UnscaledNow);
 
     /// <summary>A backend may repeat the token that it was shown, and what it says is logged.</summary>
     internal static string WithoutToken(string text, string? sentToken) =>

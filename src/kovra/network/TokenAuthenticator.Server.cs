@@ -28,7 +28,7 @@ public sealed partial class TokenAuthenticator
     private readonly AccountLimits _limits = new();
 
     /// <summary>The answer comes when the layer no longer handles the stranger's message, and its own quota holds no more.</summary>
-    private readonly LogQuota _refusalLog = new("those who are refused", linesAtOnce: 200, linesPerSecond: 5);
+    private readonly LogQuota _doorLog = new("those who are asked about or refused", linesAtOnce: 200, linesPerSecond: 5);
 
     /// <summary>Somebody in the room, as the backend knows them.</summary>
     private sealed record Guest(string Name, bool IsRoomAdmin);
@@ -131,10 +131,10 @@ public sealed partial class TokenAuthenticator
     }
 
     /// <summary>Whose token it is; nobody's unless the backend says so.</summary>
-    private static async Task<UserData?> AskBackend(string token)
+    private async Task<UserData?> AskBackend(string token)
     {
         // A client of its own: the shared one speaks for whoever is signed in here, which on a host is somebody else.
-        var backend = new KovraApi(new ApiClient(token));
+        var backend = new KovraApi(new ApiClient(token, _doorLog));
         if (await backend.ValidateTokenAsync(token, CancellationToken.None) is not { IsSuccess: true, Data.valid: true }) return null;
         return await backend.GetUserInfoAsync(CancellationToken.None) is { IsSuccess: true, Data: { } info }
             ? info.user ?? new UserData()
@@ -169,7 +169,7 @@ public sealed partial class TokenAuthenticator
 
     private void RejectConnection(NetworkConnection connection, string reason)
     {
-        using var quota = _refusalLog.Apply(SceneObject.World.Clock.UnscaledNow);
+        using var quota = _doorLog.Apply(SceneObject.World.Clock.UnscaledNow);
         Log.Error($"{ServerTag} ===== REJECTING CONNECTION =====");
         Log.Error($"{ServerTag} Connection ID: {connection.Id}");
         Log.Error($"{ServerTag} Reason: {reason}");

@@ -243,6 +243,7 @@ public sealed class AuthenticationTest(BackendFixture fixture) : IClassFixture<B
         SendStrangers(room);
         room.Until(() => room.Server.Do(() => NetworkServer.Connections.Count == 0));
         Assert.InRange(room.Logged("REJECTING CONNECTION"), 1, 50);
+        Assert.InRange(room.Logged("[API Success]"), 1, 50);
     }
 
     private static List<IClientTransport> SendStrangers(TestSession room)
