@@ -94,7 +94,8 @@ public sealed class SaveStore : IDisposable
         {
             if (!Exists(key)) return;
             Delete(key);
-            LeaveOutOutdated();
+            // A full disk may have taken the deletion, but no copy of the rest.
+            if (!LeaveOutOutdated()) Overwrite(key);
         }
     }
 
@@ -116,6 +117,32 @@ public sealed class SaveStore : IDisposable
 
     private void Write(string key, Action<Utf8JsonWriter>? writeValue)
     {
+        var text = Compose(key, writeValue);
+        lock (_lock)
+        {
+            var wasFull = _waiting.Count > 0;
+            _waiting.Remove(key);
+            WriteWaiting();
+            var isWritten = TryAppend(text, out var line);
+            if (writeValue == null)
+            {
+                if (!isWritten) Overwrite(key);
+                _lines.Remove(key);
+            }
+            else if (isWritten) _lines[key] = line;
+            else
+            {
+                if (!wasFull) Log.Warning("The disk takes no saves; it may be full. Until it does, they last only as long as the program.");
+                _waiting[key] = text;
+            }
+            if (_end - LiveBytes > MostOutdatedBytes) LeaveOutOutdated();
+            FlushSoon();
+        }
+    }
+
+    /// <summary>A line with its break. Without a value it deletes the key.</summary>
+    private static byte[] Compose(string key, Action<Utf8JsonWriter>? writeValue)
+    {
         var text = new ArrayBufferWriter<byte>();
         using (var json = new Utf8JsonWriter(text, new JsonWriterOptions { Encoder = StoredJson.Options.Encoder }))
         {
@@ -125,27 +152,7 @@ public sealed class SaveStore : IDisposable
             json.WriteEndArray();
         }
         text.Write("\n"u8);
-
-        lock (_lock)
-        {
-            var wasFull = _waiting.Count > 0;
-            _waiting.Remove(key);
-            WriteWaiting();
-            var isWritten = TryAppend(text.WrittenSpan, out var line);
-            if (writeValue == null)
-            {
-                if (!isWritten && _lines.TryGetValue(key, out var last)) Overwrite(last, text.WrittenSpan[..^1]);
-                _lines.Remove(key);
-            }
-            else if (isWritten) _lines[key] = line;
-            else
-            {
-                if (!wasFull) Log.Warning("The disk takes no saves; it may be full. Until it does, they last only as long as the program.");
-                _waiting[key] = text.WrittenSpan.ToArray();
-            }
-            if (_end - LiveBytes > MostOutdatedBytes) LeaveOutOutdated();
-            FlushSoon();
-        }
+        return text.WrittenSpan.ToArray();
     }
 
     private void WriteWaiting()
@@ -163,8 +170,7 @@ public sealed class SaveStore : IDisposable
     {
         line = new Line(_end, text.Length - 1);
         try { RandomAccess.Write(_file.SafeFileHandle, text, _end); }
-        // The second is what a file gets that has reached the greatest length of its file system or its user.
-        catch (Exception failure) when (failure is IOException or ArgumentOutOfRangeException)
+        catch (Exception failure) when (DiskTrouble.Is(failure))
         {
             _file.SetLength(_end); // A full disk takes half a line.
             return false;
@@ -173,13 +179,20 @@ public sealed class SaveStore : IDisposable
         return true;
     }
 
-    /// <summary>Deletes a value where it stands: that takes no room, and whoever signs out has to be out.</summary>
-    private void Overwrite(Line line, ReadOnlySpan<byte> deletion)
+    /// <summary>Deletes all values of a key where they stand: that takes no room, and whoever signs out has to be out.</summary>
+    private void Overwrite(string key)
     {
-        var text = new byte[line.Length];
-        text.AsSpan().Fill((byte)' ');
-        deletion.CopyTo(text);
-        RandomAccess.Write(_file.SafeFileHandle, text, line.Start);
+        var deletion = Compose(key, null).AsSpan()[..^1];
+        var file = new byte[_end];
+        ReadBytes(new Line(0, file.Length), file);
+        foreach (var line in SplitLines(file))
+        {
+            var text = file.AsSpan((int)line.Start, line.Length);
+            if (!TryReadKey(text, out var found, out var hasValue) || found != key || !hasValue) continue;
+            text.Fill((byte)' ');
+            deletion.CopyTo(text);
+            RandomAccess.Write(_file.SafeFileHandle, text, line.Start);
+        }
     }
 
     private long LiveBytes => _lines.Values.Sum(line => line.Length + 1L);
@@ -209,27 +222,35 @@ public sealed class SaveStore : IDisposable
         var bytes = new byte[_file.Length];
         _file.ReadExactly(bytes);
         var damaged = 0;
-        for (var start = 0; start < bytes.Length;)
+        foreach (var line in SplitLines(bytes))
         {
-            var length = bytes.AsSpan(start).IndexOf((byte)'\n');
-            var isWhole = length >= 0;
-            if (!isWhole) length = bytes.Length - start;
-            var text = bytes.AsSpan(start, length);
+            var end = line.Start + line.Length;
+            var isWhole = end < bytes.Length;
+            var text = bytes.AsSpan((int)line.Start, line.Length);
             if (!TryReadKey(text, out var key, out var hasValue))
             {
                 // A newest line without an end is what a kill leaves behind, not damage.
                 if (isWhole || !text.StartsWith("[\""u8)) damaged++;
                 if (!isWhole) break;
             }
-            else if (hasValue) _lines[key] = new Line(start, length);
+            else if (hasValue) _lines[key] = line;
             else _lines.Remove(key);
-            start += length + 1;
-            _end = start;
+            _end = end + 1;
         }
         if (damaged > 0)
             Log.Warning($"The saves hold damaged lines ({damaged}), which are left out; "
                 + $"the old file is {PrivateFiles.SetAside(_path, keepOriginal: true)}.");
         if (_end != bytes.Length || damaged > 0 || _end > 2 * LiveBytes) LeaveOutOutdated();
+    }
+
+    private static IEnumerable<Line> SplitLines(byte[] file)
+    {
+        for (int start = 0, length; start < file.Length; start += length + 1)
+        {
+            length = file.AsSpan(start).IndexOf((byte)'\n');
+            if (length < 0) length = file.Length - start;
+            yield return new Line(start, length);
+        }
     }
 
     private static bool TryReadKey(ReadOnlySpan<byte> line, out string key, out bool hasValue)
@@ -251,21 +272,23 @@ public sealed class SaveStore : IDisposable
         catch (JsonException) { return false; } // The caller counts it.
     }
 
-    private void LeaveOutOutdated()
+    /// <returns>Whether they are out.</returns>
+    private bool LeaveOutOutdated()
     {
         var kept = new Dictionary<string, Line>();
         try { PrivateFiles.Replace(_path, next => CopyLines(next, kept), beforeMove: Close); }
-        catch (Exception failure) when (failure is IOException or UnauthorizedAccessException)
+        catch (Exception failure) when (DiskTrouble.Is(failure) || failure is UnauthorizedAccessException)
         {
             Log.Warning($"The saves keep their outdated lines for now. {failure.Message}");
             if (_file.SafeFileHandle.IsClosed) _file = PrivateFiles.Open(_path, FileMode.OpenOrCreate);
             EndLastLine();
-            return;
+            return false;
         }
         _file = PrivateFiles.Open(_path, FileMode.OpenOrCreate);
         _end = _file.Length;
         _lines.Clear();
         foreach (var (key, line) in kept) _lines[key] = line;
+        return true;
     }
 
     /// <summary>Where the file stays as a kill or an editor has left it, the next line must begin as one.</summary>

@@ -7,22 +7,20 @@ internal sealed partial class FullDisk : IDisposable
 {
     private const int FileSize = 1, FileSizeSignal = 25;
 
-    // The signal would end the process.
-    private readonly PosixSignalRegistration _signal =
+    // The signal would end the process, also one that is only heard when the disk has room again.
+    private static readonly PosixSignalRegistration _signal =
         PosixSignalRegistration.Create((PosixSignal)FileSizeSignal, static signal => signal.Cancel = true);
+
     private readonly Limit _before;
 
     public FullDisk(long bytes)
     {
+        GC.KeepAlive(_signal);
         Assert.Equal(0, GetLimit(FileSize, out _before));
         Assert.Equal(0, SetLimit(FileSize, _before with { Soft = (nuint)bytes }));
     }
 
-    public void Dispose()
-    {
-        Assert.Equal(0, SetLimit(FileSize, _before));
-        _signal.Dispose();
-    }
+    public void Dispose() => Assert.Equal(0, SetLimit(FileSize, _before));
 
     [LibraryImport("libc", EntryPoint = "getrlimit")]
     private static partial int GetLimit(int kind, out Limit limit);

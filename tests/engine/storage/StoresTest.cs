@@ -121,9 +121,11 @@ public sealed class StoresTest : IDisposable
         using (var data = Open())
         {
             data.Saves.Save("Name", "Mina");
+            data.Saves.Save("Token", "an old secret");
             data.Saves.Save("Token", "secret");
             Directory.CreateDirectory(Saves + ".new");
             data.Saves.Erase("Token");
+            Assert.DoesNotContain("secret", File.ReadAllText(Saves)); // Whoever signs out on a full disk is out, too.
             data.Saves.Save("Volume", 2);
         }
         Assert.Contains("keep their outdated lines", Assert.Single(_warnings));
