@@ -67,7 +67,7 @@ internal sealed class ClockOutput : IDisposable
     private void WriteDown(Action write)
     {
         try { write(); }
-        catch (IOException failure)
+        catch (Exception failure) when (DiskTrouble.Is(failure))
         {
             if (!_isCutOff) Log.Warning($"The rest of the sound is not written down. {failure.Message}");
             _isCutOff = true;

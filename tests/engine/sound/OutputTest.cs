@@ -96,6 +96,22 @@ public sealed class OutputTest : IDisposable
     }
 
     [Fact]
+    public void A_file_that_has_become_as_long_as_files_can_be_keeps_no_sound_from_playing()
+    {
+        Assert.SkipUnless(OperatingSystem.IsLinux(), "Only some systems can be told how long a file may become.");
+        var path = Path.GetTempFileName();
+        using (new FullDisk(bytes: 10_000))
+        {
+            SoundStage.Of(_test.World).Connect(new SimulatedOutputs(path));
+            var source = Ear.Steady();
+            _test.Until(() => source.PlayedSeconds > 0.5f);
+            _test.World.Dispose();
+        }
+        Assert.Equal(10_000, new FileInfo(path).Length);
+        File.Delete(path);
+    }
+
+    [Fact]
     public void The_system_library_plays_and_records_also_after_its_server_was_gone()
     {
         SDL.SDL3.SDL_SetHint(SDL.SDL3.SDL_HINT_AUDIO_DRIVER, "dummy"u8);
