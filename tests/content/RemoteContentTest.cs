@@ -169,6 +169,24 @@ public sealed class RemoteContentTest : IDisposable
     }
 
     [Fact]
+    public void A_room_server_uses_the_bundles_where_they_lie_and_says_which_one_is_gone()
+    {
+        PackedScene.Open(_test.World, _catalog.PathOnDisk("catalog.json"), "rooms/hall");
+        Assert.Equal(0, _test.Finish(Content.GetDownloadSize("rooms/yard")).Result);
+        _test.Finish(Content.LoadScene("rooms/yard", SceneLoadMode.Add)).Release();
+        Assert.False(Directory.Exists(Content.Caches.Current.Path));
+
+        File.Delete(_catalog.PathOnDisk("yard.bundle"));
+        _test.ExpectError("yard.bundle");
+        Assert.Contains(_catalog.PathOnDisk("yard.bundle"), _test.FailureOf(Content.LoadScene("rooms/yard", SceneLoadMode.Add)).Message);
+
+        Assert.Empty(_test.Finish(Content.CheckForUpdates()).Result!);
+        _catalog.AddRoom("attic", Room).Publish();
+        _test.Finish(Content.LoadCatalog(Assert.Single(_test.Finish(Content.CheckForUpdates()).Result!)));
+        Assert.Contains("rooms/attic", Assert.Single(Content.Catalogs).Keys);
+    }
+
+    [Fact]
     public void The_service_sends_byte_ranges_and_nothing_from_outside_its_folder()
     {
         using var client = new HttpClient();

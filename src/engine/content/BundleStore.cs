@@ -17,7 +17,7 @@ internal sealed class BundleStore(BundleCaches caches, Func<HttpRequest, HttpTra
     public long BytesToFetch(IEnumerable<ContentCatalog.Bundle> bundles)
     {
         var cache = caches.Current;
-        return bundles.Where(bundle => !cache.Has(bundle)).Sum(bundle => bundle.Bytes);
+        return bundles.Where(bundle => !bundle.IsHere && !cache.Has(bundle)).Sum(bundle => bundle.Bytes);
     }
 
     /// <summary>Keeps the bundles in the cache, whatever its limit, until the answer is disposed.</summary>
@@ -59,6 +59,7 @@ internal sealed class BundleStore(BundleCaches caches, Func<HttpRequest, HttpTra
     /// <summary>Fetches it again when its file is gone, or was damaged since.</summary>
     private async Task<Bundle> Open(ContentCatalog.Bundle bundle, CancellationToken cancellation)
     {
+        if (bundle.IsHere) return new Bundle(bundle.Address!.LocalPath, bundle.Checksum);
         for (var repaired = false; ; repaired = true)
         {
             await Fetch(bundle, _ => { }, cancellation).ConfigureAwait(false);
@@ -82,6 +83,7 @@ internal sealed class BundleStore(BundleCaches caches, Func<HttpRequest, HttpTra
 
     private async Task Fetch(ContentCatalog.Bundle bundle, Action<float> report, CancellationToken cancellation)
     {
+        if (bundle.IsHere) return;
         // Whoever wants the same bundle waits here and then finds it, or goes on when the first one gave up.
         var gate = _gates.GetOrAdd(bundle.Checksum, _ => new SemaphoreSlim(1));
         await gate.WaitAsync(cancellation).ConfigureAwait(false);
@@ -100,9 +102,7 @@ internal sealed class BundleStore(BundleCaches caches, Func<HttpRequest, HttpTra
         var unfinished = Path.ChangeExtension(cache.FileOf(bundle), ".new");
         try
         {
-            // Beside the catalog of a room server.
-            if (bundle.Address!.IsFile) File.Copy(bundle.Address.LocalPath, unfinished, overwrite: true);
-            else await Transfer(bundle, unfinished, report, cancellation).ConfigureAwait(false);
+            await Transfer(bundle, unfinished, report, cancellation).ConfigureAwait(false);
             using (var arrived = File.OpenRead(unfinished))
                 if (arrived.Length != bundle.Bytes || Bundle.ChecksumOf(arrived) != bundle.Checksum) throw Mismatch(bundle);
             lock (_inUse) cache.Add(bundle, unfinished, _inUse.Keys.ToHashSet());

@@ -22,6 +22,9 @@ public sealed partial class ContentCatalog
     internal sealed record Bundle(string Name, string File, long Bytes, string Checksum)
     {
         public Uri? Address { get; init; }
+
+        /// <summary>It lies on this machine, beside the catalog of a room server, and is opened there.</summary>
+        public bool IsHere => Address!.IsFile;
     }
 
     /// <param name="File">Its name among the files of the bundles, as resources are called.</param>
@@ -31,7 +34,7 @@ public sealed partial class ContentCatalog
 
     private ContentCatalog(Uri address, string text, Document document)
     {
-        (Id, Text) = (address.ToString(), text);
+        (Address, Id, Text) = (address, address.ToString(), text);
         _bundles = document.Bundles.ToDictionary(
             bundle => bundle.Name, bundle => bundle with { Address = new Uri(address, Uri.EscapeDataString(bundle.File)) });
         foreach (var entry in document.Entries)
@@ -42,8 +45,10 @@ public sealed partial class ContentCatalog
             }
     }
 
-    /// <summary>The web address that it came from.</summary>
+    /// <summary>The address that it came from: on the web, or a file of this machine.</summary>
     public string Id { get; }
+
+    internal Uri Address { get; }
 
     /// <summary>All addresses and labels.</summary>
     public IReadOnlyCollection<string> Keys => _entriesByKey.Keys;

@@ -204,6 +204,9 @@ public sealed class RemoteContent : IDisposable
 
     private async Task<ContentCatalog> Read(string address, CancellationToken cancellation, TimeSpan? timeLimit = null)
     {
+        // Only what a room server has opened itself: an address from outside must not lead to a file.
+        if (_catalogs.Find(known => known.Id == address) is { Address: { IsFile: true } file })
+            return ContentCatalog.Read(file, await File.ReadAllTextAsync(file.LocalPath, cancellation));
         var transfer = Send(new HttpRequest("GET", address) { TimeLimit = timeLimit ?? TimeSpan.FromSeconds(30) });
         using var cancelling = cancellation.Register(transfer.Cancel);
         var answer = await transfer;
