@@ -83,13 +83,13 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
     public void A_guest_whose_program_has_ended_needs_no_code_to_return_and_leaves_none_to_the_next_user()
     {
         var folder = Directory.CreateTempSubdirectory("kovra-guest-");
-        using (var meeting = Open())
+        using (var meeting = OpenOn(folder))
         {
             meeting.SignIn(Jonas);
             Join(meeting, "246810");
             meeting.Until(() => Search.ByName("Tree") != null);
         }
-        using (var lobby = Open())
+        using (var lobby = OpenOn(folder))
         {
             lobby.Until(() => lobby.Panel == "Dashboard_Panel");
             lobby.Click("Meetings_Button");
@@ -102,9 +102,26 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
             Assert.Equal("", lobby.Screens.meetingCodeInput!.Code);
         }
         folder.Delete(recursive: true);
+    }
 
-        TestLobby Open() => new(Services.Backend, settings: usual =>
-            usual with { Content = Services.Rooms.Service.Address, DataFolder = folder.FullName });
+    [Theory, InlineData(Jonas, "246810"), InlineData(Sara, "")]
+    public void After_a_sign_in_that_has_run_out_only_the_same_user_finds_the_last_code(string next, string code)
+    {
+        var folder = Directory.CreateTempSubdirectory("kovra-guest-");
+        using (var lobby = OpenOn(folder))
+        {
+            lobby.SignIn(Jonas);
+            ClientSessionManager.LastMeetingCode = "246810";
+            ClientSessionManager.UpdateUserToken("run out");
+        }
+        using (var lobby = OpenOn(folder))
+        {
+            lobby.Until(() => !ClientSessionManager.UserExist() && lobby.Screens.authCanvasGroup!.Interactable);
+            lobby.SignIn(next);
+            lobby.Click("Meetings_Button");
+            Assert.Equal(code, lobby.Screens.meetingCodeInput!.Code);
+        }
+        folder.Delete(recursive: true);
     }
 
     [Theory]
@@ -255,6 +272,9 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
         lobby.Type(code);
         lobby.Click("Button_JoinMeeting");
     }
+
+    private TestLobby OpenOn(DirectoryInfo folder) => new(Services.Backend, settings: usual =>
+        usual with { Content = Services.Rooms.Service.Address, DataFolder = folder.FullName });
 
     private TestLobby OpenForm()
     {
