@@ -48,6 +48,10 @@ internal sealed class ClientSession : IDisposable
 
     /// <summary>The number that the server gave us; -1 while there is none.</summary>
     public int ConnectionId => _welcome?.connection ?? -1;
+
+    /// <summary>Of the server that has let us in last.</summary>
+    public ulong ServerRun { get; private set; }
+
     public MessageHandlers Handlers { get; } = new();
     public ClientObjects Objects { get; }
     public ClientPoses Poses { get; }
@@ -251,6 +255,7 @@ internal sealed class ClientSession : IDisposable
         Handlers.Set<Accepted>((_, welcome) =>
         {
             _welcome = welcome;
+            ServerRun = welcome.run;
             Clock.Set(welcome.time);
             TryBecomeConnected();
         }, needsAuthentication: false);

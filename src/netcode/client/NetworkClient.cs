@@ -23,6 +23,9 @@ public static class NetworkClient
     /// <summary>The server shows us what is in the scene.</summary>
     public static bool Ready => World.Exists && Session.IsReady;
 
+    /// <summary>Another number after each start of the server, also when the line to it is gone.</summary>
+    public static ulong ServerRun => Session.ServerRun;
+
     /// <summary>On the way to the server's scene; the client gets ready when it stands there.</summary>
     public static bool IsLoadingScene => Session.Manager is { IsLoadingScene: true };
 

@@ -2,8 +2,11 @@ namespace Kovra.Netcode;
 
 // What the layer's own two halves say to each other, besides calls, states and poses.
 
-/// <summary>Server: you are in. The scene is empty where everybody keeps the scene they started with.</summary>
-[NetworkMessage] internal partial struct Accepted { public int connection; public string scene; public double time; }
+/// <summary>
+/// Server: you are in. The scene is empty where everybody keeps the scene they started with; the run is another number after
+/// each start of the server.
+/// </summary>
+[NetworkMessage] internal partial struct Accepted { public int connection; public string scene; public double time; public ulong run; }
 
 /// <summary>Client: the scene stands, show me what is in it.</summary>
 [NetworkMessage] internal partial struct ReadyMessage;

@@ -22,6 +22,7 @@ internal sealed class ServerSession : IDisposable
     private readonly KeptPlaces _keptPlaces;
     private long _bytesSent;
     private int _lastConnection;
+    private ulong _run;
     private double _nextTick;
     private List<Action>? _requestsForNewScene;
 
@@ -78,6 +79,7 @@ internal sealed class ServerSession : IDisposable
     {
         Manager = manager;
         Scene = "";
+        _run = (ulong)Random.Shared.NextInt64();
         _requestsForNewScene = null;
         foreach (var transport in transports)
         {
@@ -134,7 +136,7 @@ internal sealed class ServerSession : IDisposable
         _keptPlaces.GiveBack(connection.Guest);
         connection.IsAuthenticated = true;
         using var quota = ApplyLogQuota(connection);
-        connection.Send(new Accepted { connection = connection.Id, scene = Scene, time = Now });
+        connection.Send(new Accepted { connection = connection.Id, scene = Scene, time = Now, run = _run });
         Manager!.OnServerConnect(connection);
     }
 

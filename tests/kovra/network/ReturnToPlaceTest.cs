@@ -60,19 +60,12 @@ public class ReturnToPlaceTest
     {
         using var room = new TestRoom();
         var mina = room.Enter();
-        LoseLine(room, mina);
+        LoseLine(room, mina, serverSleeps: 60);
         room.Seconds(10);
         Assert.False(IsTold());
 
         room.Server.Manager.StopServer();
         room.Until(() => !mina.IsIn);
-        room.Server.Do(() =>
-        {
-            // As the clock of another process.
-            Time.Scale = 0;
-            room.Server.World.Step((float)-Time.UnscaledNow);
-            Time.Scale = 1;
-        });
         room.Server.Manager.StartServer();
         room.Until(() => mina.Do(() => Netcode.NetworkClient.Connected));
         room.Await(() => mina.IsIn);
@@ -82,9 +75,11 @@ public class ReturnToPlaceTest
         bool IsTold() => mina.Find<UI.HostNotice>().words!.Text.StartsWith("This room started anew");
     }
 
-    private static void LoseLine(TestRoom room, Person person)
+    private static void LoseLine(TestRoom room, Person person, float serverSleeps = 0)
     {
         person.Link.Set(loss: 1);
+        // The clocks of its guests go on meanwhile.
+        if (serverSleeps > 0) person.Step(serverSleeps);
         room.Until(() => !person.IsIn);
         person.Link.Set();
         room.Until(() => person.Do(() => Netcode.NetworkClient.Connected));

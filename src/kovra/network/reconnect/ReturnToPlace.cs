@@ -26,8 +26,7 @@ internal static class ReturnToPlace
         var place = Kept;
         Kept = null;
         if (place == null || place.Room != player.SceneObject.World.Scenes.Active) return;
-        // The time of a server begins with it.
-        if (NetworkClock.Now < place.LostAt) player.StartRoutine(TellOfNewServer());
+        if (NetworkClient.ServerRun != place.ServerRun) player.StartRoutine(TellOfNewServer());
         player.ApplyTeleport(place.Feet, applyYaw: true, place.Yaw);
         // A room that seats everybody is about to do so.
         if (NetworkSitsManager.Instance is not { autoSitPlayers: true }) place.Seat.OrNone()?.Sit();
@@ -39,15 +38,14 @@ internal static class ReturnToPlace
         HostNotice.Show("This room started anew. What was left in it is gone.");
     }
 
-    /// <param name="LostAt">In the time of the server.</param>
-    private sealed record Place(Scene Room, Vector3 Feet, float Yaw, NetworkSit? Seat, double LostAt)
+    private sealed record Place(Scene Room, Vector3 Feet, float Yaw, NetworkSit? Seat, ulong ServerRun)
     {
         public static Place Of(NetworkBasePlayer player)
         {
             // The body of a headset's player faces as the play area lies.
             var facing = player.Find<IHeadsetBody>()?.CameraAnchor ?? player.Transform;
             var (room, feet) = (player.SceneObject.World.Scenes.Active, player.Transform.Position);
-            return new Place(room, feet, facing.Angles.Y, player.networkSit, NetworkClock.Now);
+            return new Place(room, feet, facing.Angles.Y, player.networkSit, NetworkClient.ServerRun);
         }
     }
 
