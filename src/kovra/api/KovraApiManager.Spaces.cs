@@ -14,14 +14,13 @@ public sealed partial class KovraApiManager
     /// <summary>All spaces that the user can enter. Where a part of them cannot be had, the others are there all the same.</summary>
     public async Task<UserSpacesCatalog> LoadAllSpacesAsync(CancellationToken ct = default)
     {
-        var (mine, team, everybodys) = (Api.GetMySpacesAsync(ct), Api.GetTeamMemberSpacesAsync(ct), Api.GetPublicSpacesAsync(ct));
-        var mySpaces = ListOf(await mine, answer => answer.spaces, "my spaces") ?? [];
-        var teamSpaces = ListOf(await team, answer => answer.Spaces, "team spaces") ?? [];
-        var publicSpaces = MarkAsPublicSpaces(ListOf(await everybodys, answer => answer.Spaces, "public spaces"));
+        var (mine, team, everybodys) = await LoadListsAsync(ct);
+        var mySpaces = mine ?? [];
+        var publicSpaces = MarkAsPublicSpaces(everybodys);
         var catalog = new UserSpacesCatalog
         {
             mySpaces = mySpaces,
-            teamMemberSpaces = Merge(teamSpaces, publicSpaces, except: mySpaces),
+            teamMemberSpaces = Merge(team ?? [], publicSpaces, except: mySpaces),
             publicSpaces = publicSpaces,
         };
 
@@ -37,6 +36,16 @@ public sealed partial class KovraApiManager
     {
         var catalog = await LoadAllSpacesAsync(ct);
         return [.. catalog.mySpaces, .. catalog.teamMemberSpaces];
+    }
+
+    /// <summary>Whether the user can enter it. None when a part of the lists cannot be had, and it may stand there.</summary>
+    public async Task<bool?> HasSpaceAsync(int id, CancellationToken ct = default)
+    {
+        var (mine, team, everybodys) = await LoadListsAsync(ct);
+        if (IsIn(mine) || IsIn(team) || IsIn(everybodys)) return true;
+        return mine == null || team == null || everybodys == null ? null : false;
+
+        bool IsIn(List<UserSpace>? spaces) => spaces?.Exists(space => space.id == id) == true;
     }
 
     /// <summary>None after a failure.</summary>
@@ -113,6 +122,17 @@ public sealed partial class KovraApiManager
     {
         foreach (var space in spaces ??= []) space.active = space.isPublic = true;
         return spaces;
+    }
+
+    /// <summary>None in place of a list that cannot be had.</summary>
+    private static async Task<(List<UserSpace>? Mine, List<UserSpace>? Team, List<UserSpace>? Everybodys)> LoadListsAsync(
+        CancellationToken ct)
+    {
+        var (mine, team, everybodys) = (Api.GetMySpacesAsync(ct), Api.GetTeamMemberSpacesAsync(ct), Api.GetPublicSpacesAsync(ct));
+        return (
+            ListOf(await mine, answer => answer.spaces, "my spaces"),
+            ListOf(await team, answer => answer.Spaces, "team spaces"),
+            ListOf(await everybodys, answer => answer.Spaces, "public spaces"));
     }
 
     /// <summary>One list after the other, each space once.</summary>

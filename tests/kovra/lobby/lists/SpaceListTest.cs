@@ -137,7 +137,7 @@ public sealed class SpaceListTest(LobbyServices services) : SignedInTest(service
         Assert.Equal("Capacity: 30", row.detailText!.Text);
         lobby.Click($"{row.Name}/Delete");
         lobby.Click($"{row.Name}/Delete"); // A double click asks once.
-        Assert.Equal("Delete this space?", lobby.Find<Button>($"{row.Name}/Delete/Question").Text);
+        Assert.Equal("Delete for all?", lobby.Find<Button>($"{row.Name}/Delete/Question").Text);
         Refuse("deleteSpace");
         Confirm();
         lobby.Until(() => lobby.Notice == "No deleteSpace now.");
