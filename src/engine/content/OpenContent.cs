@@ -19,6 +19,8 @@ internal sealed class OpenContent(BundleStore store, Resources shipped)
             resources.Dispose();
             foreach (var bundle in bundles) bundle.Dispose();
             hold.Dispose();
+            // A room has gone, and with it most of what native libraries held.
+            Task.Run(NativeHeap.GiveBackSmallBlocks);
         }
     }
 
