@@ -17,6 +17,7 @@ public abstract class AnimatedBehaviour : Behaviour
 
     private readonly List<Renderer> _renderers = [];
     private long _searched = long.MinValue / 2;
+    private long _movedIn = long.MinValue;
 
     /// <summary>Counts only where there is something to be seen: a canvas or an invisible platform always moves.</summary>
     public OffScreen WhenOffScreen { get; set; }
@@ -24,14 +25,27 @@ public abstract class AnimatedBehaviour : Behaviour
     /// <summary>Follows unscaled time, so that it also moves while the game stands still.</summary>
     public bool RealTime { get; set; }
 
+    /// <summary>Stands still to spare the machine. Apart from <see cref="Behaviour.Enabled"/>, which says whether it shall play.</summary>
+    [NotInScenes] public bool IsResting { get; set; }
+
+    /// <summary>Whether it has put things in their places since this frame began.</summary>
+    [NotInScenes] public bool HasMoved => _movedIn == SceneObject.World.Clock.Frame;
+
     protected override void OnEnabled() => AnimationLoop.Of(SceneObject.World).Join(this);
     protected override void OnDisabled() => AnimationLoop.Of(SceneObject.World).Leave(this);
 
     internal void RunFrame(Clock clock)
     {
+        if (IsResting) return;
         var seconds = RealTime ? clock.UnscaledDelta : clock.Delta;
         var shown = WhenOffScreen == OffScreen.Animate || IsShown();
-        if (shown || WhenOffScreen == OffScreen.OnlyTime) Advance(seconds, shown);
+        if (shown || WhenOffScreen == OffScreen.OnlyTime) Step(seconds, shown);
+    }
+
+    private protected void Step(float seconds, bool shown)
+    {
+        if (shown) _movedIn = SceneObject.World.Clock.Frame;
+        Advance(seconds, shown);
     }
 
     private protected abstract void Advance(float seconds, bool shown);

@@ -65,7 +65,7 @@ public sealed class Animator : AnimatedBehaviour
     }
 
     /// <summary>Does now what else happens once a frame. With 0 seconds it only puts everything where it belongs.</summary>
-    public void Advance(float seconds) => Advance(seconds, shown: true);
+    public void Advance(float seconds) => Step(seconds, shown: true);
 
     private protected override void Advance(float seconds, bool shown)
     {

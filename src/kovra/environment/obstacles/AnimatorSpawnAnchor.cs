@@ -11,7 +11,6 @@ public sealed class AnimatorSpawnAnchor : Behaviour
     public Animator? animator;
 
     private SpawnPin? _pin;
-    private bool _ready;
 
     /// <summary>Adds one where an animator is and nothing keeps it yet.</summary>
     public static void Ensure(SceneObject? root)
@@ -29,15 +28,8 @@ public sealed class AnimatorSpawnAnchor : Behaviour
 
     protected override void OnStarted()
     {
-        if (_pin == null || animator?.StateOf() is not { } state) return;
-        _pin.CaptureBindPose(state.Name);
-        _ready = true;
+        if (animator?.StateOf() is { } state) _pin?.CaptureBindPose(state.Name);
     }
 
-    protected override void LateTick()
-    {
-        if (!_ready || !animator.Exists()) return;
-        animator.Enabled = true;
-        _pin!.Apply();
-    }
+    protected override void LateTick() => _pin?.Apply();
 }

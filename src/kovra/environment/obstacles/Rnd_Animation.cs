@@ -21,45 +21,35 @@ public sealed class Rnd_Animation : Behaviour
     private Animator? _anim;
     private SpawnPin? _pin;
     private float _startDelay;
-    private bool _started;
 
     protected override void OnCreated()
     {
         _anim = SceneObject.FindInChildren<Animator>();
         if (_anim == null) return;
         _pin = new SpawnPin(_anim, spawnAnchor ?? Transform);
-        if (useRandomStartDelay) _anim.Speed = 0;
+        _anim.Speed = 1;
         SkinnedAnimatorOptimizer.RegisterHierarchy(Transform);
     }
 
     protected override void OnStarted()
     {
+        if (!_anim.Exists() || ResolveStateHash(_anim) is not { } state) return;
+        _pin!.CaptureBindPose(state);
+        _anim.Play(state, useRandomPhaseOffset ? Random.Shared.NextSingle() : 0);
+        _anim.Advance(0);
         if (useRandomStartDelay) _startDelay = Random.Shared.NextSingle() * maxRandomStartDelay;
-        else BeginAnimation();
+        // Neither switched off nor slowed down: both belong to the room, whose scripts may change them meanwhile.
+        _anim.IsResting = _startDelay > 0;
     }
 
     protected override void Tick()
     {
-        if (!_started && (_startDelay -= Time.Delta) <= 0) BeginAnimation();
+        if (_startDelay > 0 && (_startDelay -= Time.Delta) <= 0) _anim?.IsResting = false;
     }
 
     protected override void LateTick()
     {
-        if (!_started || !keepAtSpawnPosition || !_anim.Exists()) return;
-        _anim.Enabled = true;
-        _pin!.Apply();
-    }
-
-    private void BeginAnimation()
-    {
-        if (!_anim.Exists() || ResolveStateHash(_anim) is not { } state) return;
-        _started = true;
-        _anim.Enabled = true;
-        _anim.Speed = 1;
-        _pin!.CaptureBindPose(state);
-        _anim.Play(state, useRandomPhaseOffset ? Random.Shared.NextSingle() : 0);
-        _anim.Advance(0);
-        if (keepAtSpawnPosition) _pin.Apply();
+        if (keepAtSpawnPosition) _pin?.Apply();
     }
 
     private NameHash? ResolveStateHash(Animator anim)

@@ -1,7 +1,7 @@
 using System.Numerics;
 using Kovra.Engine;
 
-/// <summary>The animators of a room's props and obstacles. Those that are far away and out of sight are switched off.</summary>
+/// <summary>The animators of a room's props and obstacles. Those that are far away and out of sight rest.</summary>
 public static class SkinnedAnimatorOptimizer
 {
     private static HashSet<Animator> Registered => World.Current.Service<State>().Registered;
@@ -22,15 +22,12 @@ public static class SkinnedAnimatorOptimizer
         if (animator.SceneObject.FindInParents<NetworkBasePlayer>(alsoInactive: true) != null) return;
         animator.WhenOffScreen = OffScreen.OnlyTime;
         if (UsesSpawnPositionFix(animator))
-        {
-            animator.Enabled = true;
             foreach (var skin in animator.SceneObject.FindAllInChildren<SkinnedMeshRenderer>(alsoInactive: true))
                 skin.UpdateWhenOffScreen = true;
-        }
         Registered.Add(animator);
     }
 
-    /// <summary>Such a prop would jump to where its clip was recorded if its animator came and went.</summary>
+    /// <summary>Such a prop decides by itself when it rests.</summary>
     public static bool UsesSpawnPositionFix(Animator? animator) =>
         ResolveObstacleRoot(animator) is { } root && (root.Find<Rnd_Animation>() ?? (Behaviour?)root.Find<AnimatorSpawnAnchor>()) != null;
 
@@ -46,27 +43,18 @@ public static class SkinnedAnimatorOptimizer
     /// <summary>Distances in metres; between the two an animator stays as it is.</summary>
     public static void UpdateDistanceCulling(Vector3 playerPosition, float enableDistance, float disableDistance)
     {
-        var (registered, resting) = (Registered, World.Current.Service<State>().Resting);
-        registered.RemoveWhere(static animator => animator.IsDestroyed);
-        resting.RemoveWhere(static animator => animator.IsDestroyed);
-        foreach (var animator in registered)
+        Registered.RemoveWhere(static animator => animator.IsDestroyed);
+        foreach (var animator in Registered)
         {
-            var wasResting = resting.Contains(animator);
-            // Somebody else has switched it off, such as a script.
-            if (!animator.Enabled && !wasResting) continue;
+            if (UsesSpawnPositionFix(animator)) continue;
             var root = ResolveObstacleRoot(animator)!;
-            animator.Enabled = UsesSpawnPositionFix(animator) || ObstaclePhysicsQuery.IsVisibleToCamera(root)
-                || Vector3.Distance(playerPosition, root.Position) <= (wasResting ? enableDistance : disableDistance);
-            if (animator.Enabled) resting.Remove(animator);
-            else resting.Add(animator);
+            animator.IsResting = !ObstaclePhysicsQuery.IsVisibleToCamera(root)
+                && Vector3.Distance(playerPosition, root.Position) > (animator.IsResting ? enableDistance : disableDistance);
         }
     }
 
     private sealed class State
     {
         public readonly HashSet<Animator> Registered = [];
-
-        /// <summary>Those of them that are switched off for being far away.</summary>
-        public readonly HashSet<Animator> Resting = [];
     }
 }

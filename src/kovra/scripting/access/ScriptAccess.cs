@@ -58,7 +58,10 @@ public sealed class ScriptAccess
         typeof(NetworkObject),
     ];
 
-    /// <summary>They would get round the limits that the scene-object proxy keeps, or can be made to cost without limit.</summary>
+    /// <summary>
+    /// They would get round the limits that the scene-object proxy keeps, can be made to cost without limit, or are changed by the
+    /// program all the time.
+    /// </summary>
     private static readonly (Type Kind, string Member)[] ClosedBelowProgram =
     [
         (typeof(Component), nameof(Component.Destroy)),
@@ -75,6 +78,7 @@ public sealed class ScriptAccess
         (typeof(Canvas), nameof(Canvas.Draw)),
         (typeof(Canvas), nameof(Canvas.PixelsPerUnit)),
         (typeof(Atmosphere), nameof(Atmosphere.RoomSize)),
+        (typeof(AnimatedBehaviour), nameof(AnimatedBehaviour.IsResting)),
         (typeof(ClipPlayer), nameof(ClipPlayer.Add)),
         (typeof(NetworkComponent), nameof(NetworkComponent.Owner)),
         (typeof(NetworkComponent), nameof(NetworkComponent.Sender)),

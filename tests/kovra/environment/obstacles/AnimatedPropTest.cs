@@ -43,14 +43,51 @@ public class AnimatedPropTest
         foreach (var (metres, isOn) in ((float, bool)[])[(5, true), (40, true), (60, false), (40, false), (30, true)])
         {
             mina.Put(Place + Vector3.UnitX * metres);
-            Assert.Equal(isOn, mina.Find<Animator>("Bar").Enabled);
-            Assert.True(mina.Find<Animator>("Prop").Enabled);
+            Assert.Equal(isOn, IsMoving(room, mina.Find<Animator>("Bar")));
+            Assert.True(IsMoving(room, mina.Find<Animator>("Prop")));
         }
+    }
 
-        // As a script would.
-        mina.Find<Animator>("Bar").Enabled = false;
-        room.Seconds(1);
-        Assert.False(mina.Find<Animator>("Bar").Enabled);
+    [Theory]
+    [InlineData("Hammer", 5)]
+    [InlineData("Bar", 5)]
+    [InlineData("Bar", 60)]
+    [InlineData("Prop", 5)]
+    public void A_script_stops_whatever_moves_for_those_near_by_for_those_far_away_and_for_latecomers(string name, float metres)
+    {
+        using var room = new TestRoom(() =>
+        {
+            var thing = AddAnimated(name, Place);
+            if (name == "Hammer") AnimatorSpawnAnchor.Ensure(thing);
+            else if (name == "Bar") thing.Add<RotationScript>(script => script.rotationSpeed = 0);
+            else thing.Add<Rnd_Animation>();
+        });
+        var jonas = room.EnterDesktop("Jonas");
+        jonas.Put(Place + Vector3.UnitX * metres);
+        room.Seconds(2);
+        var mina = room.EnterDesktop();
+        foreach (var person in (Person[])[jonas, mina])
+        {
+            var thing = person.Find<Animator>(name);
+            thing.Enabled = false;
+            room.Frames();
+            var place = thing.Transform.Position;
+            person.Put(Place + Vector3.UnitX * 5);
+            room.Seconds(2);
+            Near.Equal(place, thing.Transform.Position);
+            if (name != "Bar") Assert.InRange(place.X - Place.X, -0.01f, 1.01f);
+
+            thing.Enabled = true;
+            room.Frames();
+            Assert.True(IsMoving(room, thing));
+        }
+    }
+
+    private static bool IsMoving(TestRoom room, Animator thing)
+    {
+        var before = thing.Transform.Position;
+        room.Frames(5);
+        return thing.Transform.Position != before;
     }
 
     /// <summary>Its clip begins three metres to the side, and goes on by another one.</summary>
@@ -61,6 +98,7 @@ public class AnimatedPropTest
         prop.Add<Animator>(animator => animator.States.Add(new()
         {
             Name = "Walk",
+            Loop = true,
             Clip = new AnimationClip("Walk", new AnimationTrack("", Moves.Position, [0, 2], [new(3, 0, 0, 0), new(4, 0, 0, 0)])),
         }));
         return prop;
