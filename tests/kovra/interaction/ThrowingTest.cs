@@ -71,6 +71,25 @@ public class ThrowingTest
         room.Until(() => mina.Box.Position.Z > 8 && jonas.Box().Position.Z > 8, mostSeconds: 3);
     }
 
+    [Fact]
+    public void It_stays_in_the_air_when_it_is_taken_and_let_go_before_the_server_has_answered_the_hand()
+    {
+        using var room = new TestRoom(scene: () => Things.AddBox("Throwable"));
+        var mina = Thrower(room);
+        mina.Take();
+        mina.Throw(Fast / 4);
+        room.Seconds(1);
+        var place = room.Server.Box().Position;
+        mina.Person.Link.Set(delaySeconds: 0.3);
+        mina.Aim();
+        mina.Ask();
+        mina.LetGo();
+        Assert.False(mina.Owns);
+        room.Seconds(2);
+        Near.Equal(place, room.Server.Box().Position, 0.01f);
+        Things.AssertSameForAll(room.Server, mina.Person, room.Enter("Late"));
+    }
+
     [Theory]
     [InlineData("slow", "(below 2.0)")]
     [InlineData("one jump", "(below 2.0)")]

@@ -61,13 +61,12 @@ public sealed partial class NetworkThrowableObject : NetworkComponent, IGripList
     private SharedBody Body => Find<SharedBody>()!;
     private HandGrip Grip => Find<HandGrip>()!;
     private int Hands => Grip.Interactable?.Selectors.Count ?? 0;
-    private bool MayReport => IsOwned && this.CanCommand();
 
     [Command] public partial void CmdGrabbed();
 
-    /// <summary>On a slow line a throw can be over before its client knows that the thing is its own. The server knows by then.</summary>
+    // On a slow line a hold can be over before its client knows that the thing is its own. The server knows by then.
     [Command(FromAnyone = true)] public partial void CmdThrown(Vector3 velocity, Vector3 angularVelocity);
-    [Command] public partial void CmdDropped();
+    [Command(FromAnyone = true)] public partial void CmdDropped();
     [ClientCall] public partial void RpcGrabbed();
     [ClientCall] public partial void RpcThrown(Vector3 velocity, Vector3 angularVelocity);
     [ClientCall] public partial void RpcDropped();
@@ -110,7 +109,7 @@ public sealed partial class NetworkThrowableObject : NetworkComponent, IGripList
         WasThrown = false;
         _samples.Restart(Grip.ThrowingPart);
         // A free thing is not this client's yet; the server then takes the hand-over for the grab.
-        if (MayReport) CmdGrabbed();
+        if (IsOwned && this.CanCommand()) CmdGrabbed();
     }
 
     void IGripListener.OnRelease(InteractionEvent happened)
@@ -167,7 +166,7 @@ public sealed partial class NetworkThrowableObject : NetworkComponent, IGripList
     private void Place(float speed)
     {
         Body.IsPlaced = true;
-        if (MayReport) CmdDropped();
+        if (this.CanCommand()) CmdDropped();
         OnObjectDropped.Invoke(this);
         var reason = usedMultiHandThisGrab ? "two-hand grab — no throw" : Invariant($"below {throwSpeedThreshold:F1}");
         Log.Info(Invariant($"[Throw] {Name} | speed={speed:F2} → PLACED kinematic ({reason})"));
@@ -203,7 +202,7 @@ public sealed partial class NetworkThrowableObject : NetworkComponent, IGripList
 
     private void RunCmdDropped()
     {
-        if (!HandGrip.MayTell(this)) return;
+        if (Sender != Owner || !HandGrip.MayTell(this)) return;
         ServerFreeze();
         RpcDropped();
     }
