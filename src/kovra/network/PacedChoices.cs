@@ -31,14 +31,12 @@ internal sealed class PacedChoices(double atOnce, double perSecond)
         else Add(sender, choice, kind);
     }
 
-    /// <summary>For what somebody says about the choice that they have just made, such as its page. It costs nothing.</summary>
-    public void Follow(NetworkConnection? sender, Action change, [CallerMemberName] string kind = "")
+    /// <summary>
+    /// For what somebody says about the choice that they have just made, such as its next page. It costs nothing, and all of it counts.
+    /// </summary>
+    public void Follow(NetworkConnection? sender, Action change)
     {
-        if (IsWaitingFor(sender))
-        {
-            Forget(kind);
-            Add(sender, change, kind);
-        }
+        if (IsWaitingFor(sender)) Add(sender, change, kind: "");
         else change();
     }
 

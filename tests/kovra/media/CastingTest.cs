@@ -265,7 +265,10 @@ public sealed class CastingTest : IDisposable
         }
         Assert.NotEqual("slides-12.pdf", jonas.Pdf().pdfUrl);
         var (shown, page) = (jonas.Pdf().pdfUrl, jonas.Pdf().currentPage);
-        mina.Pdf().CmdSetPage(7);
+        mina.Pdf().CmdSetPage(6);
+        mina.Pdf().CmdNextPage();
+        mina.Pdf().CmdNextPage();
+        mina.Pdf().CmdPreviousPage();
         room.Seconds(0.3f);
         Assert.Equal((shown, page), (jonas.Pdf().pdfUrl, jonas.Pdf().currentPage));
         room.Seconds(TvController.SecondsPerCast);

@@ -179,6 +179,23 @@ public sealed class CinemaTest
         Assert.True(Films(jonas).videoPlayer!.IsPlaying);
     }
 
+    [Fact]
+    public void A_pause_that_had_to_wait_does_not_stop_what_somebody_else_has_started_since()
+    {
+        using var room = new TestRoom(scene: () => AddCinema(Sea));
+        var (eve, jonas) = (room.Enter("Eve"), room.Enter("Jonas"));
+        for (var choice = 0; choice < 4; choice++)
+        {
+            Films(eve).CmdPause();
+            Films(eve).CmdPlay();
+        }
+        Films(eve).CmdPause();
+        room.Frames(5);
+        Films(jonas).CmdPlay();
+        room.Seconds(2);
+        Assert.True(Films(jonas).isPlaying);
+    }
+
     [Theory]
     [InlineData(3840, 2160, FitMode.MatchVideoPixels, 4096, "3642x2048")]
     [InlineData(1920, 960, FitMode.ScaleToMaxPreserveAspect, 4096, "1920x960")]

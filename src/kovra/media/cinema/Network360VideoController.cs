@@ -107,9 +107,9 @@ public sealed partial class Network360VideoController : NetworkComponent
         });
     }
 
-    private void RunCmdPlay() => _choices.Make(Sender, InternalPlayViaServer);
+    private void RunCmdPlay() => _choices.Make(Sender, InternalPlayViaServer, nameof(isPlaying));
 
-    private void RunCmdPause() => _choices.Make(Sender, InternalPauseViaServer);
+    private void RunCmdPause() => _choices.Make(Sender, InternalPauseViaServer, nameof(isPlaying));
 
     private void InternalPlayViaServer()
     {

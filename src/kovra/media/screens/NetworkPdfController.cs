@@ -78,16 +78,19 @@ public sealed partial class NetworkPdfController : TvController
         });
     }
 
-    private void RunCmdNextPage() => RunCmdSetPage(currentPage + 1);
+    private void RunCmdNextPage() => TurnPage(static shown => shown + 1);
 
-    private void RunCmdPreviousPage() => RunCmdSetPage(currentPage - 1);
+    private void RunCmdPreviousPage() => TurnPage(static shown => shown - 1);
 
-    private void RunCmdSetPage(int pageIndex)
+    private void RunCmdSetPage(int pageIndex) => TurnPage(_ => pageIndex);
+
+    /// <param name="from">Gets the page that is up when the sender's document has had its turn.</param>
+    private void TurnPage(Func<int, int> from)
     {
         if (!SenderCanControl) return;
         Casts.Follow(Sender, () =>
         {
-            if (serverPageCount > 0) currentPage = Math.Clamp(pageIndex, 0, serverPageCount - 1);
+            if (serverPageCount > 0) currentPage = Math.Clamp(from(currentPage), 0, serverPageCount - 1);
         });
     }
 
