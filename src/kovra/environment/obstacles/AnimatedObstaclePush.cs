@@ -27,7 +27,15 @@ public sealed class AnimatedObstaclePush : Behaviour
     } = 10;
 
     /// <summary>Metres between player and obstacle afterwards.</summary>
-    public float repulsionSkin = 0.1f;
+    public float repulsionSkin
+    {
+        get;
+        set
+        {
+            field = value;
+            _knockback?.repulsionSkin = value;
+        }
+    } = 0.1f;
 
     private BoxCollider _box = null!;
     private ObstacleKnockback _knockback = null!;

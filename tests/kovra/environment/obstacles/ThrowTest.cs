@@ -62,22 +62,31 @@ public class ThrowTest
         }
     }
 
-    [Fact]
-    public void A_script_can_make_obstacles_stronger()
+    [Theory]
+    [InlineData("Block")]
+    [InlineData("Hammer")]
+    [InlineData("Ball")]
+    [InlineData("Spinner")]
+    public void A_script_can_make_obstacles_stronger(string kind)
     {
-        foreach (var kind in (string[])["Hammer", "Ball"])
+        using var room = new TestRoom(() => Add(kind));
+        var mina = room.EnterDesktop();
+        mina.Do(() =>
         {
-            using var room = new TestRoom(() => Add(kind));
-            var mina = room.EnterDesktop();
-            mina.Do(() =>
-            {
-                foreach (var hammer in Search.All<AnimatedObstaclePush>()) hammer.pushForce = 80;
-                foreach (var ball in Search.All<BallObstacle>()) ball.pushForce = 80;
-            });
-            mina.Put(Place + Vector3.UnitX * 0.75f);
-            room.Seconds(3);
-            Assert.InRange(mina.Position.X - Place.X, 9, 12);
+            foreach (var block in Search.All<ObstacleKnockback>()) (block.knockbackForce, block.upwardForce) = (80, 20);
+            foreach (var hammer in Search.All<AnimatedObstaclePush>()) (hammer.pushForce, hammer.upwardForce) = (80, 20);
+            foreach (var ball in Search.All<BallObstacle>()) (ball.pushForce, ball.upwardForce) = (80, 20);
+            foreach (var spinner in Search.All<RotatingKnockbackPlatform>()) (spinner.radialForce, spinner.upwardForce) = (80, 20);
+            mina.Player.Transform.Position = Place + Vector3.UnitX * 0.75f;
+        });
+        var peak = 0f;
+        for (var frame = 0; frame < 240; frame++)
+        {
+            room.Frames();
+            peak = Math.Max(peak, mina.Position.Y);
         }
+        Assert.InRange(mina.Position.X - Place.X, 9, 12);
+        Assert.InRange(peak, 4.5f, 5.2f);
     }
 
     [Theory]
