@@ -44,19 +44,22 @@ public sealed class LocomotionTest : IDisposable
         Near(default, _user.Area.Feet);
     }
 
-    [Fact]
-    public void What_one_hand_carries_does_not_stop_the_arc_of_the_other()
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void What_one_hand_carries_does_not_stop_the_arc_of_the_other_but_a_lever_does(bool isCarried)
     {
         Floor().SceneObject.Add<TeleportArea>();
         var can = Box(new Vector3(0, 1, 1), new Vector3(0.3f));
-        can.SceneObject.Add<RigidBody>().UsesGravity = false;
-        can.SceneObject.Add<GrabInteractable>();
+        can.SceneObject.Add<RigidBody>().IsKinematic = true;
+        if (isCarried) can.SceneObject.Add<GrabInteractable>();
+        else can.SceneObject.Add<Interactable>();
         _user.Left.MoveTo(0, 1, 1).Grip();
         Assert.NotNull(_user.Left.Direct.Selected);
 
         _user.Right.MoveTo(0, 1, 0).PointAt(new Vector3(0, 1, 5)).Stick(0, 1).Stick(0, 0);
         _user.Test.Frames();
-        Assert.InRange(_user.Area.Feet.Z, 3, 8);
+        Assert.Equal(isCarried, _user.Area.Feet.Z > 3);
     }
 
     [Theory]

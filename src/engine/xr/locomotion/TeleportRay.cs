@@ -57,7 +57,8 @@ public sealed class TeleportRay : RayInteractor
     /// <summary>What the user carries comes along, so it is in nobody's way, however large it is.</summary>
     private protected override bool PassesThrough(Collider collider)
     {
-        var thing = collider.SceneObject.FindInParents<Interactable>();
+        // A seat or a lever can be selected as well, but stays where it is.
+        var thing = collider.SceneObject.FindInParents<GrabInteractable>();
         if (thing == null) return false;
         foreach (var holder in thing.Selectors)
             if (holder.PlayArea == PlayArea) return true;
