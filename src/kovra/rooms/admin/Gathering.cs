@@ -18,7 +18,13 @@ public sealed class Gathering
 
     /// <summary>Metres above the admin's feet. What is higher is a table or a chair, or ground that rises.</summary>
     private const float HighestStep = 0.3f;
-    private const float EyeHeight = 1.6f, BodyRadius = 0.3f;
+    private const float EyeHeight = 1.6f, KneeHeight = 0.4f, BodyRadius = 0.3f;
+
+    /// <summary>Metres. What is wider is part of the room: its walls, a roof, a tree to stand under.</summary>
+    private const float WidestDecoration = 4;
+
+    /// <summary>Counted like metres above the admin's feet: worse than any hill.</summary>
+    private const float FaultOfLeaves = 100;
 
     /// <summary>Metres, for an admin at the border of a circle: most of the wide disc may lie on the other side.</summary>
     private const float SmallestRadius = 1;
@@ -62,12 +68,14 @@ public sealed class Gathering
     }
 
     /// <summary>
-    /// The probe comes from above, so a roof has to be on the layer that rays ignore. Where no place is as low as the admin's, as
-    /// at the foot of a hill, the lowest of the tries will do.
+    /// The probe comes from above, so a roof has to be on the layer that rays ignore. Where no place is as free and as low as the
+    /// admin's, as at the foot of a hill, the best of the tries will do.
     /// </summary>
     public static bool TrySampleGroundedPointNear(Vector3 center, float radius, out Vector3 point)
     {
-        Vector3? lowest = null;
+        (float Fault, Vector3 Ground)? best = null;
+        var decorations = Search.All<MeshRenderer>().ConvertAll(static shown => shown.Bounds);
+        decorations.RemoveAll(static bounds => Math.Max(bounds.Size.X, bounds.Size.Z) > WidestDecoration);
         for (var attempt = 0; attempt < GatherGroundSampleAttempts; attempt++)
         {
             var sample = center + RandomOnDisc(radius);
@@ -76,11 +84,13 @@ public sealed class Gathering
             if (!Physics.SphereCast(probe, BodyRadius, out var hit, 2 * GatherGroundCastHeight)) continue;
             if (hit.Normal.Y < GatherGroundNormalMinY) continue;
             if (IsPlayer(hit) || IsBehindWall(sample, center) || IsInOtherCircle(hit.Point, center)) continue;
-            if (lowest is not { } former || hit.Point.Y < former.Y) lowest = hit.Point;
-            if (hit.Point.Y <= center.Y + HighestStep) break;
+            var fault = Math.Max(hit.Point.Y - center.Y - HighestStep, 0);
+            if (decorations.Exists(bounds => Surrounds(bounds, hit.Point))) fault += FaultOfLeaves;
+            if (best is not { } former || fault < former.Fault) best = (fault, hit.Point);
+            if (fault == 0) break;
         }
-        point = lowest is { } ground ? ground + Vector3.UnitY * GatherPlayerClearance : center;
-        return lowest != null;
+        point = best is { } found ? found.Ground + Vector3.UnitY * GatherPlayerClearance : center;
+        return best != null;
     }
 
     private bool IsAway(NetworkBasePlayer player)
@@ -121,6 +131,10 @@ public sealed class Gathering
             VoiceRoomAudioSettings.Instance is { ShouldUseZoneFiltering: true }
                 ? VoiceZone.ResolveZoneIdAtPosition(body, Search.All<VoiceZone>()) : 0);
     }
+
+    // Leaves and flowers stop nobody, but nobody wants to stand among them.
+    private static bool Surrounds(Bounds shown, Vector3 feet) =>
+        shown.Contains(feet with { Y = Math.Clamp(shown.Center.Y, feet.Y + KneeHeight, feet.Y + EyeHeight) });
 
     private static bool IsPlayer(RayHit hit) => hit.SceneObject.FindInParents<NetworkBasePlayer>() != null;
 

@@ -173,6 +173,30 @@ public class AdministrationTest
         });
     }
 
+    [Theory, InlineData("Atrium", 3.3f, 6.6f, "Palm"), InlineData("Garden", 3.2f, -3.3f, "Bed 2")]
+    public void Nobody_is_set_down_among_leaves_or_flowers(string scene, float x, float z, string plant)
+    {
+        using var room = new TestRoom(room: scene);
+        var place = new Vector3(x, 0, z);
+        var green = room.Server.All<MeshRenderer>().Single(one => one.Name == plant && one.Bounds.Contains(place + Vector3.UnitY * 0.5f));
+        var points = Enumerable.Range(0, 200).Select(attempt =>
+            room.Server.Do(() => Gathering.TrySampleGroundedPointNear(place + new Vector3(-2, 0, -1), 2, out var point) ? point : place));
+        Assert.All(points, point => Assert.False(green.Bounds.Contains(point)));
+    }
+
+    [Fact]
+    public void People_who_are_gathered_at_once_stand_beside_each_other()
+    {
+        using var room = new TestRoom(scene: () => new SceneObject("Rules").Add<KovraRoomSettings>(rules =>
+            (rules.enableAdminGatherTeleport, rules.adminGatherTeleportRadius, rules.adminGatherTeleportBatchSize) = (true, 1.5f, 20)));
+        var host = room.Enter("Host", admin: true);
+        var guests = Enumerable.Range(1, 6).Select(number => EnterFarAway(room, new string('G', number))).Append(host).ToList();
+        Ask(room, host, admin => admin.RequestGatherPlayersToAdmin());
+        var places = guests.ConvertAll(guest => guest.Position.Level());
+        foreach (var (index, place) in places.Index())
+            Assert.All(places.Skip(index + 1), other => Assert.InRange(Vector3.Distance(place, other), 0.5f, 3.1f));
+    }
+
     [Theory, InlineData(DeviceKind.Desktop), InlineData(DeviceKind.Phone), InlineData(DeviceKind.Headset)]
     public void Guests_are_told_what_a_host_has_done_to_them_and_to_the_room(DeviceKind device)
     {
