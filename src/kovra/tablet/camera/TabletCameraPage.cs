@@ -10,6 +10,9 @@ public sealed class TabletCameraPage : Behaviour
     /// <summary>It has no window, so a camera there draws only into a texture.</summary>
     private const int UnseenDisplay = 3;
 
+    /// <summary>Metres of a person that a camera shows at least, above and below the eyes: the face and the shoulders.</summary>
+    private const float LeastInView = 0.4f;
+
     public TextureImage? cameraDisplay;
     public Button? switchButton, addCameraButton;
     public Camera? frontCameraObject, backCameraObject;
@@ -84,13 +87,22 @@ public sealed class TabletCameraPage : Behaviour
         var number = ++totalCamerasCreated;
         var row = Rows.Add<CameraListItemUI>(cameraRowTemplate!, cameraListContainer!, $"Camera_{number}", nameof(TabletCameraPage))!;
         var entry = new SpawnedCameraData(thing, thing.SceneObject.FindInChildren<Camera>(alsoInactive: true), row);
-        entry.cameraComponent?.Display = UnseenDisplay;
-        // On a desktop the tablet hangs before the eyes, and would hide the face of whoever takes the picture.
-        entry.cameraComponent?.LayerMask &= ~(1 << Layers.UI);
+        if (entry.cameraComponent is { } camera) SetUp(camera);
         row.selectButton?.Text = Texts.Of("{0}", number);
         row.Setup(() => SelectDynamicCamera(entry), () => DeleteCamera(entry));
         activeCameras.Add(entry);
         SelectDynamicCamera(entry);
+    }
+
+    private static void SetUp(Camera camera)
+    {
+        camera.Display = UnseenDisplay;
+        // On a desktop the tablet hangs before the eyes, and would hide the face of whoever takes the picture.
+        camera.LayerMask &= ~(1 << Layers.UI);
+        // Before a wall or a window it may stand very close.
+        if (Camera.Main is not { } eyes) return;
+        var distance = Vector3.Distance(eyes.Transform.Position, camera.Transform.Position);
+        camera.FieldOfView = MathF.Max(camera.FieldOfView, 2 * MathF.Atan2(LeastInView, distance) * Rotation.ToDegrees);
     }
 
     private void DeleteCamera(SpawnedCameraData entry)
