@@ -72,6 +72,18 @@ public sealed class TabletFilesTest
     }
 
     [Fact]
+    public void Who_puts_up_a_picture_beside_another_is_told_where_it_is()
+    {
+        using var place = new TabletRoom();
+        var mina = place.Enter();
+        foreach (var where in (string[])["behind your tablet", "on your right", "on your left"])
+        {
+            place.Open(mina, "Valley.jpg");
+            place.Room.Await(() => mina.Reads($"It is in the room, {where}."));
+        }
+    }
+
+    [Fact]
     public void A_figure_that_one_puts_into_the_room_shows_its_face()
     {
         using var place = new TabletRoom();

@@ -13,10 +13,10 @@ public abstract class SharedFileSpawner : PlacingSpawner
     private string? _awaited;
 
     /// <summary>
-    /// On the client that asked, once the file can be seen, or else why it cannot: empty, or one of <see cref="MediaErrors"/> or
-    /// <see cref="ModelErrors"/>.
+    /// On the client that asked: what shows the file, and why it cannot, as one of <see cref="MediaErrors"/> or
+    /// <see cref="ModelErrors"/>. Empty if all went well.
     /// </summary>
-    [NotInScenes] public SceneEvent<string> Arrived { get; } = new();
+    [NotInScenes] public SceneEvent<SceneObject, string> Arrived { get; } = new();
 
     /// <summary>Called for every container. What the sender sees of it is what the others see, since each client opens it itself.</summary>
     internal void Tell(SceneObject container, string? url, string error)
@@ -24,7 +24,7 @@ public abstract class SharedFileSpawner : PlacingSpawner
         if (url == null || url != _awaited) return;
         _awaited = null;
         OnArrived(container);
-        Arrived.Invoke(error);
+        Arrived.Invoke(container, error);
     }
 
     /// <summary>Before the sender is told.</summary>

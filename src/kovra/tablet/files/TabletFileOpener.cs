@@ -60,8 +60,9 @@ public sealed class TabletFileOpener : Behaviour
         }
         var spawner = NetworkImageSpawner.Instance;
         if (spawner == null) Log.Error("❌ NetworkImageSpawner not found! Make sure it's in the scene.");
-        spawner?.SpawnImage(url, file.name, spawnPoint?.Place(spawner));
-        TabletNotice.ShowSpawned(spawner, "Loading the picture…");
+        var place = spawnPoint?.Place(spawner);
+        spawner?.SpawnImage(url, file.name, place);
+        TabletNotice.ShowSpawned(spawner, place, "Loading the picture…");
     }
 
     private void OpenVideo(FileData file)
@@ -92,6 +93,6 @@ public sealed class TabletFileOpener : Behaviour
         // As a picture stands there, a model would show its back.
         place?.WorldRotation *= Rotation.FromAngles(0, 180, 0);
         spawner?.SpawnModel(file.GetDownloadUrl(), file.name, ModelExtensionOf(file), place);
-        TabletNotice.ShowSpawned(spawner, "Loading the model…");
+        TabletNotice.ShowSpawned(spawner, place, "Loading the model…");
     }
 }

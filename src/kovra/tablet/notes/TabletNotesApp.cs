@@ -40,8 +40,9 @@ public sealed class TabletNotesApp : Behaviour
         var spawner = NetworkNoteSpawner.Instance;
         if (spawner == null) Log.Error("❌ NetworkNoteSpawner not found! Make sure it's in the scene.");
         else Log.Info($"📝 Spawning networked note: '{text}' with color {currentColor}");
-        spawner?.SpawnNote(text, currentColor, locationNotes?.Place(spawner));
-        TabletNotice.ShowSpawned(spawner);
+        var place = locationNotes?.Place(spawner);
+        spawner?.SpawnNote(text, currentColor, place);
+        TabletNotice.ShowSpawned(spawner, place);
         // Then nothing was sent, and the text stays.
         if (spawner == null || !RoomPermissionHelper.LocalUserCanSpawnContent()) return;
         _sentText = text;
