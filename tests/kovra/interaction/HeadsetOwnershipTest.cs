@@ -57,11 +57,13 @@ public class HeadsetOwnershipTest
         });
         var (mina, jonas) = (Enter(room, "Mina"), Enter(room, "Jonas"));
         mina.Person.Link.Set(delaySeconds: 0.1);
+        jonas.Person.Find<GrabInteractable>("Box").Enabled = false;
         mina.Aim();
         mina.Ask();
         mina.LetGo();
         room.Seconds(1);
         Assert.False(mina.Owns, "A short tap left it with its owner.");
+        Assert.False(jonas.Person.Find<GrabInteractable>("Box").Enabled, "A script has closed it.");
 
         mina.Take();
         mina.Person.Find<NetworkedXRGrab>().TriggerAnimation(new NameHash("Open").Value);

@@ -14,6 +14,9 @@ public sealed partial class NetworkedXRGrab : NetworkComponent, IGripListener
     private int[] disabledHashes = [];
     private bool _hasAsked;
 
+    /// <summary>In a listed state. Whoever else has closed the grab, such as a script, finds it closed afterwards.</summary>
+    private bool _isOff, _wasOpen;
+
     GripStep IGripListener.Step => GripStep.Authority;
 
     private HandGrip Grip => Find<HandGrip>()!;
@@ -51,8 +54,14 @@ public sealed partial class NetworkedXRGrab : NetworkComponent, IGripListener
     {
         if (animator == null || grabInteractable == null) return;
         var isOff = animator.StateOf() is { } state && disabledHashes.Contains(new NameHash(state.Name).Value);
-        grabInteractable.Enabled = !isOff;
+        if (isOff == _isOff) return;
+        if (isOff) _wasOpen = grabInteractable.Enabled;
+        _isOff = isOff;
+        grabInteractable.Enabled = !isOff && _wasOpen;
     }
+
+    // An admin who unlocks the room's things opens all their grabs.
+    protected override void OnEnabled() => _isOff = false;
 
     // The hand may have opened before the grant came.
     protected override void OnStartAuthority() => ReleaseUnlessHeld();
