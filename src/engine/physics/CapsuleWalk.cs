@@ -13,6 +13,9 @@ internal sealed class CapsuleWalk
     private const float Gap = 0.002f;
     private const int MostTurns = 5;
 
+    /// <summary>Of the way that is left when a step is in it.</summary>
+    private const float ShortestStep = 1 / 8f;
+
     private readonly record struct Hit(Form Form, Vector3 Point, Vector3 Normal);
 
     private readonly List<Form> _obstacles = [];
@@ -107,14 +110,19 @@ internal sealed class CapsuleWalk
     {
         if (!FeelGround()) return false;
         var (start, highest) = (_capsule, Feet + _walker.StepOffset + 2 * Gap);
-        Advance(new Vector3(0, _walker.StepOffset, 0), out _, out _);
-        var raised = _capsule.Position.Y - start.Position.Y;
-        Advance(way, out _, out var left);
-        var landed = Advance(new Vector3(0, -raised, 0), out var ground, out _);
-        if (left.LengthSquared() < way.LengthSquared() * 0.99f && (!landed || IsGround(ground) && ground.Point.Y <= highest))
+        // In a long frame the whole way ends against the next stair, on whose rim nobody lands. A part of it ends before that.
+        for (var part = way; part.LengthSquared() >= way.LengthSquared() * ShortestStep * ShortestStep; part /= 2)
         {
-            way = left;
-            return true;
+            Advance(new Vector3(0, _walker.StepOffset, 0), out _, out _);
+            var raised = _capsule.Position.Y - start.Position.Y;
+            Advance(part, out _, out var left);
+            if (left.LengthSquared() >= part.LengthSquared() * 0.99f) break;
+            if (!Advance(new Vector3(0, -raised, 0), out var ground, out _) || IsGround(ground) && ground.Point.Y <= highest)
+            {
+                way -= part - left;
+                return true;
+            }
+            _capsule = start;
         }
         _capsule = start;
         return false;

@@ -207,6 +207,25 @@ public sealed class CharacterControllerTest : IDisposable
         Assert.Equal(2, height, 0.01f);
     }
 
+    /// <summary>Whoever walks briskly on a slow machine takes two or three stairs in a frame.</summary>
+    [Theory]
+    [InlineData(0.2f, 0.3f)]
+    [InlineData(0.28f, 0.42f)]
+    public void Stairs_are_climbed_at_ten_frames_a_second_too(float rise, float tread)
+    {
+        Floor();
+        for (var step = 1; step <= 5; step++)
+            Box(new Vector3(6 + step * tread, step * rise / 2, 0), new Vector3(10, step * rise, 4));
+        var person = Person(new Vector3(-1, 0, 0), 0.3f);
+        for (var frame = 0; frame < 10; frame++)
+        {
+            _test.Frames();
+            person.Move(new Vector3(0.75f, -0.4f, 0));
+        }
+        Assert.Equal(5 * rise, person.Transform.Position.Y, 0.02f);
+        Assert.InRange(person.Transform.Position.X, 6, 6.5f);
+    }
+
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
