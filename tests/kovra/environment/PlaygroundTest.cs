@@ -19,10 +19,29 @@ public class PlaygroundTest
         for (var attempt = 1; !FinishesCourse(mina); attempt++)
         {
             Assert.True(attempt < mostAttempts, $"Mina gave up at {mina.Position}.");
-            // Out of the water, around the pond and back to the stairs.
-            Assert.True(RunTo(mina, -8, mina.Position.Z), $"Mina is stuck at {mina.Position}.");
-            Assert.True(RunTo(mina, -8, -15) && RunTo(mina, CourseX, -14.5f), $"Mina cannot go back from {mina.Position}.");
+            room.Seconds(2); // She may still fly.
+            // Out of the water, around the pond and back to the stairs. The bridge is too low to go below it.
+            var bank = mina.Position.X > CourseX ? -8 : -17.8f;
+            Assert.True(RunTo(mina, bank, mina.Position.Z), $"Mina is stuck at {mina.Position}.");
+            Assert.True(RunTo(mina, bank, -14.5f) && RunTo(mina, CourseX, -14.5f), $"Mina cannot go back from {mina.Position}.");
         }
+    }
+
+    /// <summary>Somebody who runs and jumps never touches that deck.</summary>
+    [Fact]
+    public void A_headset_stands_on_the_deck_of_the_spinning_beam_which_goes_through_it()
+    {
+        using var room = new TestRoom(room: "Playground");
+        var sara = room.EnterHeadset();
+        var beam = sara.Find<RotatingKnockbackPlatform>().Transform;
+        var spot = beam.Position + new Vector3(-1.3f, 0, -0.8f);
+        sara.Put(new Vector3(CourseX, Deck + 0.05f, -9.6f));
+        // It lies across the other way.
+        room.Until(() => beam.Angles.Y % 180 is > 135 and < 150);
+        sara.PointAt(spot + Vector3.UnitY * 0.4f);
+        sara.PushStick(Vector2.UnitY);
+        room.Seconds(3);
+        Near.Equal(spot, sara.Position, 0.4f);
     }
 
     [Theory]
