@@ -146,6 +146,18 @@ public class HoldingTest
         Assert.False(mina.IsHolding);
     }
 
+    [Fact]
+    public void What_the_wheel_has_moved_far_away_can_still_be_let_go()
+    {
+        using var room = new TestRoom(scene: () => Things.AddBox());
+        var mina = Holder.Enter(room, Desktop);
+        mina.Take();
+        mina.Person.Hold(6, Config.moveFartherKey);
+        Assert.Equal(5, mina.Box.Position.Z, 0.01f);
+        mina.LetGo();
+        Assert.False(mina.IsHolding);
+    }
+
     [Theory]
     [InlineData(Desktop)]
     [InlineData(Phone)]

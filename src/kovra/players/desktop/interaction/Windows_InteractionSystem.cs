@@ -80,11 +80,13 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
     public bool ShouldReleaseGrabOnClick() =>
         Input.IsMouseHeld(Windows_NetworkCharacterController.RightButton) || IsRaycastHittingGrabbedObject();
 
-    /// <summary>Also when it is held into a seat: nothing else takes a click meanwhile.</summary>
+    /// <summary>
+    /// Also when it is held into a seat: nothing else takes a click meanwhile. The wheel moves it farther away than it can be taken from.
+    /// </summary>
     public bool IsRaycastHittingGrabbedObject()
     {
-        if (activeGrabbedObject is not Component held) return false;
-        foreach (var hit in LookAhead())
+        if (activeGrabbedObject is not Component held || GetPlayerCamera()?.Transform is not { } eyes) return false;
+        foreach (var hit in LookAlong(new Ray(eyes.Position, eyes.Forward), PointingDistance))
             if (hit.Transform == held.Transform || hit.Transform.IsBelow(held.Transform)) return true;
         return false;
     }
