@@ -87,6 +87,20 @@ public sealed class TaskListTest
         Assert.True(Vector3.Distance(left, clipboard.Position) > 0.5f);
     }
 
+    [Fact]
+    public void The_clipboard_hangs_above_what_its_wearer_works_on_also_while_they_look_down()
+    {
+        using var room = new TestRoom(MakeRoomWithClipboard);
+        var sara = room.EnterHeadset();
+        sara.PressButton();
+        var clipboard = sara.Find<Transform>("ClipBoard");
+        foreach (var degreesDown in (float[])[0, 50])
+        {
+            sara.MoveHead(sara.Eyes.Position, Rotation.FromAngles(degreesDown, 0, 0));
+            Assert.InRange(clipboard.Position.Y - sara.Eyes.Position.Y, 0.2f, 0.4f);
+        }
+    }
+
     private static void MakeRoomWithClipboard()
     {
         MakeList(_ => { });
