@@ -87,6 +87,38 @@ public sealed class HeadsetTabletTest : IDisposable
     }
 
     [Fact]
+    public void Help_folds_once_by_itself_when_its_reader_goes_on()
+    {
+        _sara.Do(() => Search.ByName("Floor")!.Add<TeleportArea>());
+        var help = _sara.Do(() => Search.First<HeadsetHelp>()!);
+        Teleport();
+        Assert.True(help.rows!.Active);
+        Teleport();
+        Teleport();
+        Assert.False(help.rows.Active);
+
+        _sara.RayClick(help.foldButton!);
+        for (var time = 0; time < 3; time++) Teleport();
+        Assert.True(help.rows.Active);
+
+        void Teleport()
+        {
+            _sara.PointAt(_sara.Position + new Vector3(1, 0, 0.2f));
+            _sara.PushStick(Vector2.UnitY);
+        }
+    }
+
+    [Fact]
+    public void Help_says_how_to_use_a_tool_that_is_out_even_when_it_is_folded()
+    {
+        var help = _sara.Do(() => Search.First<HeadsetHelp>()!);
+        _sara.RayClick(help.foldButton!);
+        Assert.False(help.whileToolIsOut!.Active);
+        _sara.RayClick(_sara.Find<Button>("Pen_Button"));
+        Assert.True(help.whileToolIsOut.Active);
+    }
+
+    [Fact]
     public void A_ray_mutes_and_the_button_puts_the_tablet_away_even_from_the_hand()
     {
         _sara.PressButton();

@@ -1,7 +1,10 @@
 using System.Numerics;
 using Kovra.Engine;
 
-/// <summary>A card above the left controller that tells what the controllers do here and now. Its last row folds it.</summary>
+/// <summary>
+/// A card above the left controller that tells what the controllers do here and now. Its last row folds it, and once it folds by
+/// itself: whoever goes on has read it.
+/// </summary>
 public sealed class HeadsetHelp : Behaviour
 {
     private static readonly Vector3 FromHand = new(0, 0.05f, 0.06f);
@@ -12,6 +15,9 @@ public sealed class HeadsetHelp : Behaviour
     /// <summary>Among the preferences: whoever has folded it needs no lines in the next room.</summary>
     private const string FoldedKey = "HeadsetHelpFolded";
 
+    /// <summary>The first ones try out what the card says.</summary>
+    private const int TeleportsUntilRead = 3;
+
     public Headset_PlayerRig? rig;
     public SceneObject? card;
     public Button? foldButton;
@@ -20,7 +26,13 @@ public sealed class HeadsetHelp : Behaviour
     /// <summary>Rows that are not always true.</summary>
     public SceneObject[] whileWalkingIsAllowed = [], whileSeated = [], whileStanding = [], whereTasksAre = [];
 
+    /// <summary>They stay when the card is folded.</summary>
+    public SceneObject? whileToolIsOut, whileToolIsHeld;
+
+    private readonly List<HeadsetTool> _tools = [];
+    private Headset_NetworkPlayerRig? _toolsOwner;
     private TeleportProvider? _teleports;
+    private int _teleportsSeen;
 
     private PreferenceStore Preferences => SceneObject.World.Data.Preferences;
 
@@ -29,6 +41,7 @@ public sealed class HeadsetHelp : Behaviour
         _teleports = rig?.SceneObject.FindInChildren<TeleportProvider>(alsoInactive: true);
         rows?.ActiveSelf = Preferences.Get(FoldedKey, 0) == 0;
         foldButton?.Clicked.AddListener(Fold);
+        if (!Preferences.Exists(FoldedKey)) _teleports?.LocomotionEnded.AddListener(FoldWhenRead);
     }
 
     protected override void LateTick()
@@ -40,6 +53,26 @@ public sealed class HeadsetHelp : Behaviour
         foreach (var row in whileSeated) row.ActiveSelf = rig.SitPoint != null;
         foreach (var row in whileStanding) row.ActiveSelf = rig.SitPoint == null;
         foreach (var row in whereTasksAre) row.ActiveSelf = GeneratorPlatformTaskListUI.Instance != null && rig.SitPoint == null;
+        ShowToolRows(rig.headset_NetworkPlayerRig);
+    }
+
+    private void ShowToolRows(Headset_NetworkPlayerRig? player)
+    {
+        if (player != _toolsOwner)
+        {
+            _toolsOwner = player;
+            _tools.Clear();
+            player?.SceneObject.FindAllInChildren(_tools);
+        }
+        var isHeld = _tools.Exists(static tool => tool.IsGrabbed);
+        whileToolIsHeld?.ActiveSelf = isHeld;
+        whileToolIsOut?.ActiveSelf = !isHeld && _tools.Exists(static tool => tool.IsOut);
+    }
+
+    private void FoldWhenRead(LocomotionProvider _)
+    {
+        // Who has folded it, or unfolded it, has chosen.
+        if (++_teleportsSeen == TeleportsUntilRead && !Preferences.Exists(FoldedKey)) Fold();
     }
 
     private void Fold()
