@@ -7,13 +7,13 @@ namespace Kovra.Tests.Characters;
 public sealed class SpokenQuestionTest(LocalStandIns service) : IClassFixture<LocalStandIns>
 {
     [Theory]
-    [InlineData(Talk.Guide, "How do I share my slides?", "Choose a PDF")]
-    [InlineData(Talk.Host, "Can we watch a video?", "Videos are on your tablet")]
-    public void A_spoken_question_is_answered_aloud_and_nobody_else_hears_either(string character, string question, string fitting)
+    [InlineData(Talk.Guide, "people see and hear only each other")]
+    [InlineData(Talk.Host, "Go through its gate")]
+    public void What_a_card_suggests_to_ask_is_answered_aloud_and_nobody_else_hears_either(string character, string fitting)
     {
         Assert.SkipWhen(service.LogText.Contains("Without"), service.LogText);
         var file = Path.GetTempFileName();
-        File.WriteAllBytes(file, service.Speak(question, "wav"));
+        File.WriteAllBytes(file, service.Speak(SuggestedBy(character), "wav"));
         using var talk = new Talk(service, character, microphones: $"Desk={file}");
         File.Delete(file);
         var jonas = new Ears(talk.Room, talk.Room.Enter("Jonas", settings: usual => usual with { Microphones = "Quiet=0" }));
@@ -34,5 +34,12 @@ public sealed class SpokenQuestionTest(LocalStandIns service) : IClassFixture<Lo
         Assert.Equal((TalkState.Speaking, false), (talk.State, jonas.HearAnything()));
         talk.Finish();
         Assert.Contains(fitting, talk.Character.Answer);
+    }
+
+    private static string SuggestedBy(string character)
+    {
+        using var world = new TestWorld();
+        ProgramStart.Prepare(world.World);
+        return Resources.Shipped.Load<Template>(character)!.Instantiate().Find<TalkingCharacter>()!.exampleQuestion;
     }
 }

@@ -23,6 +23,9 @@ public abstract class TalkingCharacter : Behaviour, IDebugPanel
 
     public string agentName = DefaultPersona.Name;
     public string agentIdentity = DefaultPersona.Identity;
+
+    /// <summary>In the language that it understands. The card suggests it to a visitor who does not know what to ask.</summary>
+    public string exampleQuestion = "";
     public bool usePersianPronunciationGuide = true;
     public bool enableConversationMemory = true;
 

@@ -90,7 +90,7 @@ public sealed class CharacterCard : FollowsLanguage
         var state = talk.State;
         var showsAnswer = state is TalkState.Speaking or TalkState.Ready && talk.Answer != "";
         title?.Text = Texts.Of(character.agentName);
-        words?.Text = showsAnswer ? talk.Answer.Truncate(LongestAnswer) : Texts.Of(WordsFor(state));
+        words?.Text = showsAnswer ? talk.Answer.Truncate(LongestAnswer) : WordsFor(state, character.exampleQuestion);
         words?.Color = state >= TalkState.TooShort ? Theme.WarmAccent : showsAnswer ? Theme.Text : Theme.QuietText;
         button?.Text = state == TalkState.Listening ? Texts.Of("Let go to send")
             : !talk.HearsAll ? HowToAsk(character)
@@ -98,7 +98,7 @@ public sealed class CharacterCard : FollowsLanguage
         button?.Interactable = state is not (TalkState.NoKey or TalkState.Offline) && !talk.HearsAll;
     }
 
-    private static string WordsFor(TalkState state) => state switch
+    private static string WordsFor(TalkState state, string example) => Texts.Of(state switch
     {
         TalkState.NoKey => "I cannot answer here: no speech service is set up.",
         TalkState.Offline => "I am not connected.",
@@ -109,8 +109,9 @@ public sealed class CharacterCard : FollowsLanguage
         TalkState.NotHeard => "I heard nothing. Try again, a little louder.",
         TalkState.NoMicrophone => "I get no sound from you. Check your microphone.",
         TalkState.Failed => "I could not answer just now. Please ask again.",
-        _ => "Ask me in English, for example: “How do I share my slides?”",
-    };
+        _ when example == "" => "Ask me in English.",
+        _ => "Ask me in English, for example: “{0}”",
+    }, example);
 
     private static string HowToAsk(TalkingCharacter character) => DevicePlatform.Detect() switch
     {
