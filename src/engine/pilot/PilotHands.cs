@@ -7,7 +7,6 @@ internal sealed class PilotHands
 {
     private readonly Pilot _pilot;
     private readonly InputState _input;
-    private Vector2 _mouse;
 
     private PilotHands(Pilot pilot) => (_pilot, _input) = (pilot, pilot.World.Input);
 
@@ -62,9 +61,10 @@ internal sealed class PilotHands
 
     private async Task<object?> Point(Place place)
     {
-        MoveMouse(Find(place));
+        var point = Find(place);
+        _input.FeedMouse(point, point - _input.MousePosition);
         await Pilot.Frames(2);
-        return _mouse;
+        return point;
     }
 
     private async Task<object?> Click(MousePress press)
@@ -89,7 +89,7 @@ internal sealed class PilotHands
     /// <summary>Movement alone, as with a locked cursor.</summary>
     private async Task<object?> Look(Turn turn)
     {
-        _input.FeedMouse(_mouse, new Vector2(turn.X, turn.Y));
+        _input.FeedMouse(_input.MousePosition, new Vector2(turn.X, turn.Y));
         await Pilot.Frames(2);
         return null;
     }
@@ -111,12 +111,6 @@ internal sealed class PilotHands
         _input.FeedTouch(move.Finger, point, TouchPhase.Ended);
         await Pilot.Frames(2);
         return null;
-    }
-
-    private void MoveMouse(Vector2 point)
-    {
-        _input.FeedMouse(point, point - _mouse);
-        _mouse = point;
     }
 
     private static Key FindKey(string name)

@@ -35,6 +35,28 @@ public class DesktopKeysTest
         Assert.True(mina.HasCursor && !hint.Active);
     }
 
+    [Fact]
+    public void A_click_after_looking_around_presses_nothing_that_the_pointer_was_on_before_except_on_the_tablet()
+    {
+        using var room = new TestRoom();
+        var mina = room.EnterDesktop();
+        var hints = mina.Own<DesktopHints>();
+        var help = mina.Own<Windows_InfoPanelToggle>();
+        mina.Click(hints.helpButton!);
+        mina.Turn(0, 30);
+        room.Frames();
+        mina.Click(mina.Input.MousePosition);
+        Assert.True(help.IsOpen);
+
+        mina.Click(hints.tabletButton!);
+        var shutter = new Vector2(500, 300);
+        mina.Input.FeedMouse(shutter, default);
+        room.Seconds(0.5f);
+        mina.Turn(0, 30);
+        room.Frames();
+        Assert.Equal((true, shutter), (mina.Player.IsTabletVisible, mina.Input.MousePosition));
+    }
+
     [Theory]
     [InlineData(Key.T)]
     [InlineData(Key.F1)]

@@ -32,6 +32,9 @@ public sealed class Screen
     public bool CursorLocked { get; set; }
     public bool CursorVisible { get; set; } = true;
 
+    /// <summary>The window has yet to do what <see cref="CenterCursor"/> asked for.</summary>
+    internal bool IsCursorToCenter { get; set; }
+
     public DrawingQuality Quality { get; } = new();
 
     public DrawingStatistics Statistics { get; internal set; }
@@ -56,6 +59,14 @@ public sealed class Screen
 
     public void Resize(int width, int height) =>
         _world.Input.FeedWindowSize(new Vector2(Math.Clamp(width, 1, Picture.LongestSide), Math.Clamp(height, 1, Picture.LongestSide)));
+
+    /// <summary>A locked cursor will stand in the middle once it is free, and not where it was locked.</summary>
+    public void CenterCursor()
+    {
+        if (!CursorLocked) return;
+        IsCursorToCenter = true;
+        _world.Input.FeedMouse(_world.Input.WindowSize / 2, default);
+    }
 
     /// <summary>
     /// What the user sees, or null without a window. Complete at the end of a frame; a routine gets there with

@@ -30,6 +30,7 @@ public sealed unsafe class Window : IDisposable
     private bool? _vSync;
     private TextEntry? _textEntry;
     private SDL_Event? _heldBack;
+    private Vector2 _lockedAt;
 
     private Window(World world, SDL_Window* window, SDL_GLContextState* context)
     {
@@ -272,7 +273,7 @@ public sealed unsafe class Window : IDisposable
         }
         // A phone has no cursor to lock, and whoever plays one needs the mouse as a finger.
         var isLocked = _screen.CursorLocked && !_world.Input.MouseIsFinger;
-        if (_cursorLocked != isLocked) SDL_SetWindowRelativeMouseMode(_window, _cursorLocked = isLocked);
+        if (_cursorLocked != isLocked) FollowLock(isLocked);
         if (_cursorVisible != _screen.CursorVisible)
         {
             _cursorVisible = _screen.CursorVisible;
@@ -280,6 +281,25 @@ public sealed unsafe class Window : IDisposable
             else SDL_HideCursor();
         }
         if (_textEntry != _world.Input.TextEntry) FollowTextEntry(_world.Input.TextEntry);
+    }
+
+    private void FollowLock(bool isLocked)
+    {
+        if (isLocked)
+        {
+            float x, y;
+            SDL_GetMouseState(&x, &y);
+            _lockedAt = new Vector2(x, y);
+        }
+        // Asked for before it is free, this is the place that it comes back to. Without focus, the user needs it elsewhere.
+        else if (_world.Input.HasFocus)
+        {
+            var middle = new Vector2(_size.Width, _size.Height) / 2 / SDL_GetWindowPixelDensity(_window);
+            var place = _screen.IsCursorToCenter ? middle : _lockedAt;
+            SDL_WarpMouseInWindow(_window, place.X, place.Y);
+        }
+        _screen.IsCursorToCenter = false;
+        SDL_SetWindowRelativeMouseMode(_window, _cursorLocked = isLocked);
     }
 
     /// <summary>An upright phone is higher than many a laptop's display. It keeps its shape.</summary>

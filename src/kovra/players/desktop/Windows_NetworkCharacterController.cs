@@ -90,7 +90,13 @@ public sealed partial class Windows_NetworkCharacterController : FirstPersonPlay
             return;
         }
         var isHeld = Input.IsMouseHeld(RightButton);
-        if (Input.MouseWentUp(RightButton) || !isHeld && (IsLaserVisible || IsTabletVisible)) LockCursor(false);
+        if (Input.MouseWentUp(RightButton) || !isHeld && (IsLaserVisible || IsTabletVisible))
+        {
+            // Who has looked at something clicks it. Where the pointer was before, a button may lie, which is no longer meant.
+            // Only the tablet's buttons are: it hides the dot, and its camera is aimed between two presses.
+            if (!IsTabletVisible) Screen.Current.CenterCursor();
+            LockCursor(false);
+        }
         else if (Input.MouseWentDown(RightButton)) LockCursor(true);
         if (!canRotateCamera) return;
         if (isHeld)
