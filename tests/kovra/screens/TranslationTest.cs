@@ -55,7 +55,8 @@ public sealed class TranslationTest
         var shelf = new SceneObject("Shelf") { ActiveSelf = false };
         new Template(document.Plan).Instantiate(shelf.Transform);
         return shelf.FindAllInChildren<Translated>(alsoInactive: true).Select(text => text.English)
-            .Concat(shelf.FindAllInChildren<TooltipTrigger>(alsoInactive: true).Select(tooltip => tooltip.description));
+            .Concat(shelf.FindAllInChildren<TooltipTrigger>(alsoInactive: true).Select(tooltip => tooltip.description))
+            .Concat(shelf.FindAllInChildren<TellsWhyLocked>(alsoInactive: true).Select(button => button.reason));
     }
 
     /// <summary>Numbers, signs and single letters, such as "W A S D" on a key cap, are the same in every language.</summary>

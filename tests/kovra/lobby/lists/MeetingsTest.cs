@@ -71,7 +71,8 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
 
         lobby.Type("۲۴۶۸۱۱");
         lobby.Keys(Key.Return);
-        lobby.Until(() => Services.Count("getMeetingByCode/246811") == 1 && lobby.Screens.meetingCodeInput!.Code == "246811");
+        lobby.Until(() => lobby.Screens.joinMeetingStatusText!.Text == ""); // The answer is there.
+        Assert.Equal((1, "246811"), (Services.Count("getMeetingByCode/246811"), lobby.Screens.meetingCodeInput!.Code));
         lobby.Frames(2);
         lobby.Click("Digit 6");
         lobby.Type("۰");
@@ -241,13 +242,16 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
         lobby.Click("Meetings_Button");
         var list = lobby["JoinMeeting_Panel/Mine"];
         lobby.Until(() => list.FindInChildren<SelectMeetingButton>() != null);
-        var offered = list.FindAllInChildren<SelectMeetingButton>()
-            .ToLookup(row => row.selectButton!.Interactable, row => row.meetingNameText!.Text);
-        Assert.Contains("Board meeting", offered[false]);
-
-        var planning = list.FindAllInChildren<SelectMeetingButton>().Find(row => row.meetingNameText!.Text == "Weekly planning")!;
-        lobby.Click($"{planning.Name}/Join");
+        PressJoin("Board meeting");
+        Assert.StartsWith("This meeting is locked", lobby.Notice);
+        PressJoin("Weekly planning");
         lobby.Until(() => Search.ByName("Table") != null);
+
+        void PressJoin(string meeting)
+        {
+            var row = list.FindAllInChildren<SelectMeetingButton>().Find(row => row.meetingNameText!.Text == meeting)!;
+            lobby.Click($"{row.Name}/Join");
+        }
     }
 
     [Fact]

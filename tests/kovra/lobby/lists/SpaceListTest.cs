@@ -19,7 +19,10 @@ public sealed class SpaceListTest(LobbyServices services) : SignedInTest(service
         Assert.False(lobby["Space_3/Delete"].Active);
         lobby.Until(() => lobby.Find<RoomListItem>("Space_3").roomImage!.Picture != null);
 
-        lobby.Click("Space_4"); // It is locked.
+        Scroll(-4);
+        lobby.Click("Space_4");
+        Assert.StartsWith("This space is locked", lobby.Notice);
+        Scroll(4);
         Assert.False(lobby.Find<Button>(Enter).Interactable);
         lobby.Click("Space_1");
         lobby.Click("Space_2");
@@ -31,6 +34,13 @@ public sealed class SpaceListTest(LobbyServices services) : SignedInTest(service
         lobby.Frames(3);
         Assert.Null(UiManager.Instance);
         Assert.Equal(("127.0.0.1", 7778), (ClientSessionManager.SceneIP, (int)ClientSessionManager.ScenePort));
+
+        void Scroll(int notches)
+        {
+            lobby.PointAt("RoomList_Panel/List");
+            lobby.Input.FeedWheel(new(0, notches));
+            lobby.Frames(30);
+        }
     }
 
     [Theory]
@@ -114,7 +124,8 @@ public sealed class SpaceListTest(LobbyServices services) : SignedInTest(service
         var lobby = OpenList();
         lobby.Click("Button_AddSpace");
         lobby.Until(() => lobby.Panel == "AddRoomSpace_Panel" && lobby.Find<Dropdown>("Server/Choice").Options.Length > 0);
-        lobby.Click("Template_3"); // It is locked.
+        lobby.Click("Template_3");
+        Assert.StartsWith("This room is locked", lobby.Notice);
         Submit("Please select a template room.");
         lobby.Click("Template_2");
         Assert.Equal("", lobby.Find<Label>("AddRoomSpace_Panel/Footer/Status").Text);
