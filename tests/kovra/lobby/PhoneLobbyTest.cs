@@ -81,6 +81,20 @@ public sealed class PhoneLobbyTest(DemoServices services) : IClassFixture<DemoSe
     }
 
     [Fact]
+    public void The_keyboard_leaves_the_list_of_meetings_in_sight_until_somebody_wants_to_type_a_code()
+    {
+        using var lobby = Open();
+        lobby.SignIn();
+        lobby.Click("Meetings_Button");
+        lobby.Frames(30);
+        Assert.Equal(0, lobby.Input.OnScreenKeyboard.Height);
+        Tap(lobby, lobby.Find<TextField>("JoinMeeting_Panel/Code/Digit 1"));
+        Assert.NotEqual(0, lobby.Input.OnScreenKeyboard.Height);
+        lobby.Type("12");
+        Assert.Equal("12", lobby.Screens.meetingCodeInput!.Code);
+    }
+
+    [Fact]
     public void The_last_key_goes_on_to_the_next_field_with_the_keyboard_still_there()
     {
         using var lobby = Open();

@@ -13,6 +13,9 @@ public sealed class MeetingCodeInput : Behaviour
     public Button? submitButton;
     public bool focusFirstOnEnable = true;
 
+    /// <summary>On a phone, the keyboard would cover what stands below the row. There it comes with a tap.</summary>
+    public bool waitsForTapOnPhones;
+
     private string[]? _previousTexts;
     private bool _displayOnlyMode;
     private bool _wasEmptiedInThisFrame;
@@ -109,7 +112,8 @@ public sealed class MeetingCodeInput : Behaviour
         RefreshSubmitButton();
     }
 
-    protected override void OnEnabled() => _waitsForFocus = 0;
+    protected override void OnEnabled() =>
+        _waitsForFocus = waitsForTapOnPhones && SceneObject.World.Settings.Device == DeviceKind.Phone ? null : 0;
 
     protected override void Tick()
     {
