@@ -116,6 +116,7 @@ public class PhoneControlsTest
         var (mina, thumbs) = room.EnterPhone();
         var hints = mina.Find<PhoneHints>();
         Assert.Equal((true, true), Shown());
+        Assert.False(hints.toolsHint!.Active);
         thumbs.PushStick(0, 1);
         thumbs.ReleaseStick();
         Assert.Equal((false, true), Shown());
@@ -124,6 +125,7 @@ public class PhoneControlsTest
         room.Seconds(0.3f);
         thumbs.Tap("Help_Button");
         Assert.Equal((true, true), Shown());
+        Assert.True(hints.toolsHint!.Active);
 
         mina.Do(() => hints.SceneObject.Add<PhoneHints>(next => (next.walkHint, next.lookHint) = (hints.walkHint, hints.lookHint)));
         mina.Do(() => hints.Destroy());

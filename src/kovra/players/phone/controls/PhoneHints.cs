@@ -9,7 +9,10 @@ public sealed class PhoneHints : Behaviour
 
     public SceneObject? walkHint, lookHint;
 
-    /// <summary>Comes and goes with the hint on looking, since the laser is aimed that way.</summary>
+    /// <summary>
+    /// Comes and goes with the hint on looking, since the laser is aimed that way, but only for who has asked for help: at an
+    /// arrival it would hide what a character has to say.
+    /// </summary>
     public SceneObject? toolsHint;
 
     /// <summary>Among the preferences: whoever has learnt it needs no hints in the next room.</summary>
@@ -19,6 +22,7 @@ public sealed class PhoneHints : Behaviour
     private bool _hasWalked;
     private bool _hasLooked;
     private bool _isLearnt;
+    private bool _isAskedFor;
 
     private PreferenceStore Preferences => SceneObject.World.Data.Preferences;
 
@@ -28,6 +32,7 @@ public sealed class PhoneHints : Behaviour
     public void Toggle()
     {
         _hasWalked = _hasLooked = !AreCovered && !(_hasWalked && _hasLooked);
+        _isAskedFor = true;
         _firstYaw = null;
         AreCovered = false;
     }
@@ -52,6 +57,6 @@ public sealed class PhoneHints : Behaviour
         var hasRoom = player is { IsTabletVisible: false } && !AreCovered;
         walkHint?.ActiveSelf = !_hasWalked && hasRoom && player!.networkSit == null;
         lookHint?.ActiveSelf = !_hasLooked && hasRoom;
-        toolsHint?.ActiveSelf = lookHint is { ActiveSelf: true } && RoomPermissionHelper.LocalUserCanUseLaser();
+        toolsHint?.ActiveSelf = _isAskedFor && lookHint is { ActiveSelf: true } && RoomPermissionHelper.LocalUserCanUseLaser();
     }
 }
