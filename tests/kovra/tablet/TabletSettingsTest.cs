@@ -100,6 +100,7 @@ public class TabletSettingsTest
             host.Press(button);
             room.Seconds(0.6f);
             host.SaveTabletPicture($"{language} {button}");
+            if (language == "fa" && button == "Tab_Status") Assert.DoesNotContain(host.OnTablet<Label>("Memory").Text, char.IsAsciiDigit);
         }
     }
 

@@ -205,7 +205,7 @@ public sealed class AppUpdateManager : Behaviour
         _downloadedPath = path;
         var size = new FileInfo(path).Length;
         ShowProgress(1, size, size);
-        SetStatus(Texts.Of("Download complete ({0})", FormatBytes(size)));
+        SetStatus(Texts.Of("Download complete ({0})", Texts.OfSize(FormatBytes(size))));
         ShowButtons(install: true, retry: true);
         InstallDownloadedApk();
     }
@@ -251,6 +251,7 @@ public sealed class AppUpdateManager : Behaviour
         var details = FormatBytes(downloaded);
         if (total > 0) details += $" / {FormatBytes(total)}";
         if (_speed.BytesPerSecond >= 1) details += $"  •  {FormatBytes((long)_speed.BytesPerSecond)}/s";
+        details = Texts.OfSize(details);
         txtSpeed?.Text = details;
         txtSpeedAlt?.Text = details;
     }

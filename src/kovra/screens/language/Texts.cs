@@ -28,6 +28,9 @@ public static class Texts
         foreach (ref var sign in number) sign = PersianNumbers.SignFor(sign);
     }
 
+    /// <summary>A number with its unit, as in "1.5 MB". In a line that reads from the right, marks keep the two together.</summary>
+    public static string OfSize(string size) => ReadRightToLeft ? $"\u202A{InOwnDigits(size)}\u202C" : size;
+
     private sealed class PersianNumbers : IFormatProvider, ICustomFormatter
     {
         public static readonly PersianNumbers Format = new();

@@ -46,8 +46,7 @@ public sealed class TabletStatusLines(TabletSettingsApp app)
         SetStatusLine(app.storageUsedText, stored > 0, "App Storage: {0}", Size(stored));
     }
 
-    // In a line that reads from the right, the marks keep number and unit together.
-    private static string Size(long bytes) => Texts.ReadRightToLeft ? $"\u202A{FormatBytes(bytes)}\u202C" : FormatBytes(bytes);
+    private static string Size(long bytes) => Texts.OfSize(FormatBytes(bytes));
 
     private static void SetStatusLine(Label? line, bool visible, string english, params object?[] values)
     {
