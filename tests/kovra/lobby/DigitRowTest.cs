@@ -43,6 +43,17 @@ public sealed class DigitRowTest : IDisposable
         Assert.Equal((digits, focus), (Digits, Row.GetSelectedFieldIndex()));
     }
 
+    [Theory]
+    [InlineData("14579")]
+    [InlineData("94119")]
+    public void A_code_is_pasted_in_place_of_the_last_one(string pasted)
+    {
+        Row.Offer("94009");
+        Show();
+        _lobby.Paste(pasted);
+        Assert.Equal((pasted, 4), (Digits, Row.GetSelectedFieldIndex()));
+    }
+
     [Fact]
     public void Digits_that_come_within_one_frame_are_not_lost()
     {

@@ -23,6 +23,9 @@ public sealed class MeetingCodeInput : Behaviour
     /// <summary>A code of before stands there: each digit that is written over it leads on to the next, as in an empty row.</summary>
     private bool _isWrittenOver;
 
+    /// <summary>The field over whose digit the same one was typed.</summary>
+    private int? _repeatedIn;
+
     /// <summary>The field that gets the focus as soon as it can be used.</summary>
     private int? _waitsForFocus;
 
@@ -118,6 +121,8 @@ public sealed class MeetingCodeInput : Behaviour
     protected override void Tick()
     {
         if (focusFirstOnEnable && !_displayOnlyMode) RegainFocus();
+        if (_repeatedIn is { } repeated) GoOnFrom(repeated);
+        _repeatedIn = null;
         // The key that took a digit away has done its work: the user wants to write another one in its place.
         if (WasBackspacePressed() && !_wasEmptiedInThisFrame
             && GetSelectedFieldIndex() is > 0 and var index && digitFields[index]!.Text == "")
@@ -150,10 +155,13 @@ public sealed class MeetingCodeInput : Behaviour
         }
     }
 
-    /// <summary>Not told as a change: the new code may have the same digit in this place.</summary>
+    /// <summary>
+    /// Not told as a change: the new code may have the same digit in this place. The focus moves on later, since the digit may
+    /// be one of a pasted code that still goes into this field.
+    /// </summary>
     private char PassSameDigit(string text, int place, char digit)
     {
-        if (_isWrittenOver && GetSelectedFieldIndex() is >= 0 and var index && digitFields[index]!.Text == $"{digit}") GoOnFrom(index);
+        if (_isWrittenOver && GetSelectedFieldIndex() is >= 0 and var index && digitFields[index]!.Text == $"{digit}") _repeatedIn = index;
         return digit;
     }
 
@@ -165,6 +173,7 @@ public sealed class MeetingCodeInput : Behaviour
 
     private void HandleDigitChanged(int index, string value)
     {
+        _repeatedIn = null;
         var digits = ExtractDigits(value);
         if (digits.Length > 1) FillDigitsFrom(index, digits);
         else if (digits.Length == 1)
