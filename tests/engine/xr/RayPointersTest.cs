@@ -84,6 +84,18 @@ public sealed class RayPointersTest : IDisposable
         Assert.True(_user.Right.Ray.IsOverInterface);
     }
 
+    [Fact]
+    public void The_mouse_and_the_grip_key_take_a_tool_that_hangs_in_the_air()
+    {
+        var tool = Box(new Vector3(0.1f, 1.5f, 0.6f), new Vector3(0.07f), trigger: true).SceneObject.Add<GrabInteractable>();
+        Input.State.FeedMouse(Camera.Main!.ToScreen(tool.Transform.Position).AsVector2(), Vector2.One);
+        _user.Test.Frames(3);
+        Input.State.FeedKey(Key.G, true);
+        Input.State.FeedKey(Key.G, false);
+        _user.Test.Frames(3);
+        Assert.True(tool.IsSelected);
+    }
+
     [Theory]
     [InlineData(false), InlineData(true)]
     public void The_grip_key_keeps_a_thing_in_the_hand_but_not_a_seat_which_would_leave_the_ray_at_rest(bool canBeCarried)

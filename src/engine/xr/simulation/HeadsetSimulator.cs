@@ -14,6 +14,7 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
     private const float FarAway = 10;
 
     private readonly InputState _input = world.Input;
+    private readonly RayHit[] _hits = new RayHit[16];
     private HeadsetHint? _hint;
     private HandSide _side = HandSide.Right;
     private bool _followsMouse, _trigger, _primary, _wasClosedByKey;
@@ -152,7 +153,11 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
     private float DistanceAlong(Ray sight)
     {
         var solid = Physics.RayCast(sight, out var hit, FarAway) ? hit.Distance : FarAway;
-        return Canvas.NearestInWorld(world, default, sight, solid, out var distance) != null ? distance : solid;
+        if (Canvas.NearestInWorld(world, default, sight, solid, out var distance) != null) return distance;
+        // A tool that hangs in the air is no solid body, but can be taken.
+        foreach (var met in _hits.AsSpan(0, Physics.RayCastAll(sight, _hits, solid, alsoTriggers: true)))
+            if (met.SceneObject.FindInParents<Interactable>()?.IsFoundBy(met.Collider) == true) return met.Distance;
+        return solid;
     }
 
     private void ShowHint(bool keysWork)
