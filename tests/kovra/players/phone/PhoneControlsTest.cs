@@ -136,6 +136,30 @@ public class PhoneControlsTest
     }
 
     [Fact]
+    public void Who_sits_and_has_looked_around_reads_how_to_no_more_until_help_is_pressed()
+    {
+        using var room = new TestRoom(room: "Atrium");
+        var (mina, thumbs) = room.EnterPhone();
+        var hints = mina.Find<PhoneHints>();
+        var hint = hints.lookHint!;
+        mina.Do(() => mina.Find<NetworkSitsManager>().sits[4].Sit());
+        room.Until(() => mina.Player.networkSit != null);
+        thumbs.Turn(0, 40);
+        thumbs.Turn(0, 0);
+        Assert.False(hint.Active);
+        thumbs.Tap("Help_Button");
+        Assert.True(hint.Active);
+        thumbs.Tap("Help_Button");
+        Assert.False(hint.Active);
+
+        // In the next room it stays away, and the one on walking comes.
+        thumbs.Tap("Sit_Button");
+        mina.Do(() => hints.SceneObject.Add<PhoneHints>(next => (next.walkHint, next.lookHint) = (hints.walkHint, hint)));
+        mina.Do(() => hints.Destroy());
+        room.Until(() => hints.walkHint!.Active && !hint.Active);
+    }
+
+    [Fact]
     public void No_control_in_a_room_is_smaller_than_a_thumb_and_none_covers_the_way_out()
     {
         using var room = new TestRoom();

@@ -15,8 +15,10 @@ public sealed class PhoneHints : Behaviour
     /// </summary>
     public SceneObject? toolsHint;
 
-    /// <summary>Among the preferences: whoever has learnt it needs no hints in the next room.</summary>
-    private const string LearntKey = "PhoneHintsLearnt";
+    /// <summary>
+    /// Among the preferences: whoever has learnt it needs no hint in the next room. Each by itself, since nobody walks in a cinema.
+    /// </summary>
+    private const string WalkLearntKey = "PhoneWalkLearnt", LookLearntKey = "PhoneLookLearnt";
 
     private float? _firstYaw;
     private bool _hasWalked;
@@ -31,13 +33,16 @@ public sealed class PhoneHints : Behaviour
 
     public void Toggle()
     {
-        _hasWalked = _hasLooked = !AreCovered && !(_hasWalked && _hasLooked);
+        // Only what was there has been read and can be put away: who sits sees nothing on walking.
+        var (onWalking, onLooking) = (walkHint is { ActiveSelf: true }, lookHint is { ActiveSelf: true });
+        var putsAway = !AreCovered && (onWalking || onLooking);
+        (_hasWalked, _hasLooked) = (putsAway && (_hasWalked || onWalking), putsAway && (_hasLooked || onLooking));
         _isAskedFor = true;
         _firstYaw = null;
         AreCovered = false;
     }
 
-    protected override void OnStarted() => _hasWalked = _hasLooked = _isLearnt = Preferences.Get(LearntKey, 0) == 1;
+    protected override void OnStarted() => (_hasWalked, _hasLooked) = (IsKept(WalkLearntKey), IsKept(LookLearntKey));
 
     protected override void LateTick()
     {
@@ -48,15 +53,24 @@ public sealed class PhoneHints : Behaviour
             _hasLooked |= Math.Abs(Rotation.Difference(_firstYaw.Value, player.syncLookYaw)) > RealTurn;
             _hasWalked |= player.HasMovementInput();
         }
-        if (!_isLearnt && _hasWalked && _hasLooked)
+        if (!_isLearnt)
         {
-            _isLearnt = true;
-            Preferences.Set(LearntKey, 1);
-            Preferences.Save();
+            if (_hasWalked) Keep(WalkLearntKey);
+            if (_hasLooked) Keep(LookLearntKey);
+            _isLearnt = _hasWalked && _hasLooked;
         }
         var hasRoom = player is { IsTabletVisible: false } && !AreCovered;
         walkHint?.ActiveSelf = !_hasWalked && hasRoom && player!.networkSit == null;
         lookHint?.ActiveSelf = !_hasLooked && hasRoom;
         toolsHint?.ActiveSelf = _isAskedFor && lookHint is { ActiveSelf: true } && RoomPermissionHelper.LocalUserCanUseLaser();
+    }
+
+    private bool IsKept(string key) => Preferences.Get(key, 0) == 1;
+
+    private void Keep(string key)
+    {
+        if (IsKept(key)) return;
+        Preferences.Set(key, 1);
+        Preferences.Save();
     }
 }
