@@ -13,8 +13,11 @@ public sealed class RoomServers(string folder, IReadOnlyDictionary<string, strin
     private readonly List<RoomDoor> _doors = [];
     private bool _isDisposed;
 
-    /// <summary>How long an empty room keeps what was left in it, before its server ends.</summary>
-    public TimeSpan IdleTime { get; set; } = TimeSpan.FromMinutes(10);
+    /// <summary>
+    /// How long an empty room keeps what was left in it, before its server ends. Longer than a lunch break: whoever comes back
+    /// expects to find the notes of the morning.
+    /// </summary>
+    public TimeSpan IdleTime { get; set; } = TimeSpan.FromHours(3);
 
     /// <summary>Of all venues that the backend has listed to somebody.</summary>
     public IReadOnlyList<RoomDoor> Doors
