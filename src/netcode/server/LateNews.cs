@@ -9,6 +9,7 @@ internal sealed class LateNews(ServerSession session)
     // Seconds. The next word has to wait for all that has left before it.
     private const float LongestQueue = 0.1f;
     private const double SecondsToRecover = 10;
+    private const double SecondsToPayOff = 1;
 
     // Bytes a second. The smallest leaves even where voices alone fill the line.
     private const double SmallestRate = 4_000, FirstRate = 30_000, LargestRate = 10_000_000;
@@ -21,6 +22,7 @@ internal sealed class LateNews(ServerSession session)
     private readonly Dictionary<uint, LinkedListNode<News>> _poses = [];
     private readonly MessageWriter _writer = new();
     private double _neededUntil;
+    private double _tookAt;
     private double _bytesPerSecond = FirstRate;
     private double _room;
     private double _growth = LargestGrowth;
@@ -55,12 +57,13 @@ internal sealed class LateNews(ServerSession session)
     /// <summary>Appends what may leave now.</summary>
     public void Take(MessageWriter share, ConnectionQuality line)
     {
-        var seconds = session.Clock.FrameSeconds;
-        LearnRate(line, seconds);
+        LearnRate(line, session.Clock.FrameSeconds);
         var rate = _isLineFull ? SmallestRate : _bytesPerSecond;
         // A long message leaves as a whole. Once the line is free again, most of that is paid off.
-        if (!_isLineFull) _room = Math.Max(_room, -rate);
-        _room = Math.Min(_room + rate * seconds, rate * LongestQueue);
+        if (!_isLineFull) _room = Math.Max(_room, -rate * SecondsToPayOff);
+        // In a quiet room this is called only when there is something to tell.
+        _room = Math.Min(_room + rate * Math.Min(session.Now - _tookAt, SecondsToPayOff), rate * LongestQueue);
+        _tookAt = session.Now;
         while (!IsEmpty && _room > 0) _room -= TakeOne(share);
     }
 

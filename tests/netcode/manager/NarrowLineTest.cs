@@ -71,12 +71,30 @@ public sealed class NarrowLineTest : IDisposable
     }
 
     [Fact]
+    public void Learns_of_a_change_at_once_when_the_line_has_recovered_from_a_long_message_and_the_room_is_quiet()
+    {
+        var speaker = _room.Server.Copy(_room.Clients[0].Player!.SceneObject.Find<Guest>()!)!;
+        var narrow = JoinOnNarrowLine();
+        var told = narrow.Copy(speaker)!.Told;
+        // The first fills the line, and so the second is held back.
+        for (var i = 0; i < 2; i++)
+        {
+            _room.Server.Do(() => speaker.RpcHear(new byte[MessageLimits.LongestFromClient]));
+            _room.Frames();
+        }
+        _room.Until(() => told.Count(static one => one.StartsWith("voice", StringComparison.Ordinal)) == 2);
+        _room.Seconds(2);
+
+        _room.Server.Do(() => speaker.RpcWave(1));
+        _room.Seconds(0.1f);
+        Assert.Equal("wave 1", told[^1]);
+    }
+
+    [Fact]
     public void Who_would_need_minutes_for_what_waits_is_dropped_before_it_costs_the_server_more()
     {
         var speaker = _room.Server.Copy(_room.Clients[0].Player!.SceneObject.Find<Guest>()!)!;
-        var narrow = _room.Join();
-        _network.NarrowLastPort(BytesPerSecond);
-        _room.Until(() => narrow.Player != null);
+        var narrow = JoinOnNarrowLine();
         var sent = 0;
         var drawing = new byte[MessageLimits.LongestFromClient];
         for (; narrow.Do(() => NetworkClient.Connected); sent += drawing.Length)
@@ -86,5 +104,13 @@ public sealed class NarrowLineTest : IDisposable
             _room.Frames();
         }
         Assert.DoesNotContain("disconnected", _room.Clients[1].Manager.Notices);
+    }
+
+    private TestPeers.Peer JoinOnNarrowLine()
+    {
+        var narrow = _room.Join();
+        _network.NarrowLastPort(BytesPerSecond);
+        _room.Until(() => narrow.Player != null);
+        return narrow;
     }
 }
