@@ -46,8 +46,8 @@ public sealed class ClientCallAttribute : Attribute
     public bool ExceptOwner { get; set; }
 
     /// <summary>
-    /// The server leaves the call out for a client that is about half a second behind. For a stream, such as voice, that
-    /// would otherwise queue up on a narrow link with everything else behind it.
+    /// For a stream, such as voice, that would otherwise queue up on a narrow link with everything else behind it. To a
+    /// client that is behind, the call goes ahead of values and other calls; from about half a second on it is left out.
     /// </summary>
     public bool Skippable { get; set; }
     public Channel Channel { get; set; }

@@ -35,7 +35,7 @@ public sealed class VoiceReceiver(NetworkVoiceChat voice)
             if (MayWarn()) Log.Warning($"[Voice] Opus decode failed on {voice.SpeakerName} (rate={rate}, frame={announced}).");
             return [];
         }
-        Count(decoded, rate);
+        Count(decoded, codec.SampleRate);
         return ToFloat(_pcm.AsSpan(0, decoded));
     }
 
