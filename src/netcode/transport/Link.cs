@@ -27,6 +27,9 @@ sealed class Link : IDisposable
     // What a packet with a single word takes beside the word.
     private const int SmallestCargo = 80;
     private const double SecondsBeforeLastRepeat = 0.03;
+
+    // Two words.
+    private const double SecondsInSharedPacket = 0.04;
     private const int FarewellCopies = 3;
     private const byte FarewellOfFullRoom = 1, FarewellAfterLoss = 2;
 
@@ -42,6 +45,7 @@ sealed class Link : IDisposable
 
     private double _heardAt;
     private double _askedAt = double.NegativeInfinity;
+    private double _nextSharedAt = double.NegativeInfinity;
     private double _closingAt = double.PositiveInfinity;
     private long _newestPulse;
     private long _pulsesSent;
@@ -171,12 +175,15 @@ sealed class Link : IDisposable
     public void Flush(double now, PacketTrain train)
     {
         _sent.GiveUpUnanswered(now);
+        if (WaitsForNextWord(now)) return;
         _ticks.CompleteTick();
         var allowed = _pace.Allow(now);
         if (allowed > 0) RepeatLatest(now);
         var isFirst = true;
         for (; HasMore && allowed > 0; isFirst = false) allowed -= SendCargo(now, train, isFirst);
         if (HasMore) _pace.WasFull();
+        if (!isFirst && _pace.WantsSharedPackets(now))
+            _nextSharedAt = Math.Clamp(_nextSharedAt, now - SecondsInSharedPacket / 2, now) + SecondsInSharedPacket;
         if (isFirst && (_received.IsReportDue(now) || now - _askedAt >= LongestOwnSilence)) SendCargo(now, train, true);
         train.Leave(Peer);
         _backlog.Update(now);
@@ -205,6 +212,9 @@ sealed class Link : IDisposable
     }
 
     public void Dispose() => _seal.Dispose();
+
+    // Unless the other end waits for something already.
+    private bool WaitsForNextWord(double now) => now < _nextSharedAt && !_reliableOut.IsLate && !_received.IsReportDue(now);
 
     private bool HasMore => !_ticks.IsEmpty || _reliableOut.Ready > 0;
 

@@ -10,12 +10,14 @@ sealed class Pace
     /// <summary>Bytes a second: one speaker, in packets of two or three words.</summary>
     public const double SmallestRate = 5_500;
 
+    /// <summary>In seconds: what a pause has saved up leaves at once.</summary>
+    public const double LongestBurst = 0.05;
+
     private const double FirstRate = 600_000;
     private const double LargestRate = 20_000_000;
 
     private const int FirstWindow = 64 * Packet.Size;
     private const double LongestQueue = 0.15;
-    private const double LongestBurst = 0.05;
     private const double LongestPause = 0.25;
 
     private const double SecondsToWatch = 0.3;
@@ -122,6 +124,9 @@ sealed class Pace
     /// <summary>The same for those that have left twice already.</summary>
     public int SpareRoomToRepeat(double now) => _repeats.SpareRoomAt(now);
 
+    /// <summary>Words that share packets save headers, and only so there is room for them to leave twice.</summary>
+    public bool WantsSharedPackets(double now) => _repeats.IsTight(now);
+
     /// <summary>There was more to send than allowed.</summary>
     public void WasFull() => _wasFull = true;
 
@@ -159,7 +164,7 @@ sealed class Pace
             if (!_isQueueing) _rateBeforeQueue = _rate;
             _isQueueing = true;
             _queuedAt = now;
-            _repeats.NoteQueue(now, carried);
+            _repeats.NoteQueue(now, _mostCarried);
             // Without heavy losses this may be a false alarm, and most of what has just arrived would still do so.
             var fits = isLosing ? 0.8 * _carried : Math.Max(0.8 * carried, 0.75 * _mostCarried);
             _rate = Math.Min(_rate, Math.Max(SmallestRate, fits));

@@ -46,6 +46,9 @@ sealed class ReliableSender
     /// <summary>Bytes that have not left even once.</summary>
     public int Unsent => (int)(_end - _fresh);
 
+    /// <summary>Something has got lost and has not left again.</summary>
+    public bool IsLate => _lateRepeats == LateRepeats && _lateEnd > _start;
+
     /// <summary>How many bytes of the stream the peer has, without a gap.</summary>
     public long Delivered => _start;
 

@@ -8,10 +8,12 @@ namespace Kovra.Netcode;
 sealed class RepeatAllowance
 {
     private const double SecondsToRepeat = 30;
-    private const double LongestBurst = 0.05;
 
     // Kept for the next packet, so that each word can leave a second time before any leaves a third time.
     private const double SecondsInReserve = 0.025;
+
+    // One speaker whose words leave twice, each time in a packet of their own, takes about so much.
+    private const double RateWithCopies = 9_000;
 
     // The first words of one speaker can leave twice.
     private const double FirstRate = 2 * Pace.SmallestRate;
@@ -31,20 +33,23 @@ sealed class RepeatAllowance
     private double _room;
     private double _lostAt = double.NegativeInfinity;
 
+    /// <summary>The line loses packets, and does not take the words of one speaker twice, each in a packet of its own.</summary>
+    public bool IsTight(double now) => LosesPackets(now) && double.IsFinite(_pausedUntil) && _rate < RateWithCopies;
+
     /// <summary>In bytes.</summary>
-    public int RoomAt(double now) => now - _lostAt < SecondsToRepeat ? (int)_room : 0;
+    public int RoomAt(double now) => LosesPackets(now) ? (int)_room : 0;
 
     /// <summary>In bytes, for what has left twice already.</summary>
     public int SpareRoomAt(double now) => RoomAt(now) - (int)(SecondsInReserve * _rate);
 
     public void NoteLoss(double now) => _lostAt = now;
 
-    public void Left(int size) => _room = Math.Max(_room - size, -LongestBurst * _rate);
+    public void Left(int size) => _room = Math.Max(_room - size, -Pace.LongestBurst * _rate);
 
     public void Refill(double seconds, double mostBytesPerSecond)
     {
         var rate = Math.Min(_rate, mostBytesPerSecond);
-        _room = Math.Min(_room + seconds * rate, (seconds + LongestBurst) * rate);
+        _room = Math.Min(_room + seconds * rate, (seconds + Pace.LongestBurst) * rate);
     }
 
     /// <summary>The line has taken so much, and at most a short queue has formed.</summary>
@@ -61,15 +66,19 @@ sealed class RepeatAllowance
         else if (StepsAfterQueue * bytesPerSecond > _rate) Try(StepsAfterQueue * bytesPerSecond);
     }
 
-    /// <summary>Packets have queued, and so much has arrived meanwhile.</summary>
+    /// <summary>Packets have queued. A line with no room to spare is used nearly to the full, or too few words leave twice.</summary>
+    /// <param name="bytesPerSecond">The most that has arrived lately.</param>
     public void NoteQueue(double now, double bytesPerSecond)
     {
         Pause(now);
-        _rate = Math.Min(_rate, Math.Max(0.85 * bytesPerSecond, 0.7 * _rate));
+        var fits = Math.Max(0.85 * bytesPerSecond, Math.Min(0.92 * bytesPerSecond, RateWithCopies));
+        _rate = Math.Min(_rate, Math.Max(fits, 0.7 * _rate));
     }
 
     /// <summary>It was none: the way itself has become longer.</summary>
     public void ForgetQueue() => _pausedUntil = double.NegativeInfinity;
+
+    private bool LosesPackets(double now) => now - _lostAt < SecondsToRepeat;
 
     private void Try(double bytesPerSecond)
     {

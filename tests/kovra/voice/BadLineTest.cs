@@ -14,7 +14,7 @@ public sealed class BadLineTest
     [InlineData(0.05, Jitter, 0, 0.3f, 1)]
     [InlineData(0.1, 0.15, 0, 0.5f, 5)]
     [InlineData(0.02, Jitter, 100_000, 0.3f, 4)]
-    [InlineData(0.02, Jitter, 64_000, 0.43f, 12)]
+    [InlineData(0.02, Jitter, 64_000, 0.4f, 12)]
     public void Somebody_is_heard_soon_and_with_few_gaps(double loss, double jitter, int bitsPerSecond, float mostSeconds, int mostGaps)
     {
         var (delay, gaps, bytesPerSecond) = Speak(loss, jitter, bitsPerSecond);
