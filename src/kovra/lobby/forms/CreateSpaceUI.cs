@@ -16,6 +16,7 @@ public sealed class CreateSpaceUI : TemplatePickerForm
     public SceneObject? roomListPanel;
 
     private List<Server> _servers = [];
+    private string? _exampleOfCapacity;
 
     public override void OnCreateClicked()
     {
@@ -64,6 +65,12 @@ public sealed class CreateSpaceUI : TemplatePickerForm
 
     protected override void OnBackClicked() => GoBackToRoomList();
 
+    protected override void FetchData()
+    {
+        base.FetchData();
+        if (_exampleOfCapacity != null) capacityInputField?.Placeholder = _exampleOfCapacity;
+    }
+
     protected override void OnTemplateRoomsLoaded(List<AssetBundleRoom>? rooms)
     {
         if (rooms is null or [])
@@ -95,6 +102,7 @@ public sealed class CreateSpaceUI : TemplatePickerForm
     {
         Log.Info($"[CreateSpaceUI] Template room selected: {room.name} (ID: {room.id})");
         if (statusText?.Text == Texts.Of(NoTemplateSelected)) SetStatus("");
+        _exampleOfCapacity ??= capacityInputField?.Placeholder;
         if (room.maxPerson > 0) capacityInputField?.Placeholder = Texts.Of("At most {0}", room.maxPerson);
     }
 

@@ -77,6 +77,7 @@ public abstract class TemplatePickerForm : Behaviour
     protected virtual void FetchData()
     {
         Select(null);
+        templateContentParent?.SceneObject.FindInParents<ScrollView>()?.Position = default;
         statusText?.ShowStatus("");
         if (!AssetBundleThumbnailLoader.IsRoomsCacheFresh())
             KovraApiManager.Instance.LoadAssetBundleRooms(WhileHere<List<AssetBundleRoom>?>(OnTemplateRoomsLoaded));

@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kovra.Engine;
 
 namespace Kovra.Tests.Lists;
@@ -36,7 +37,7 @@ public sealed class RoomTemplatesTest(LobbyServices services) : SignedInTest(ser
     }
 
     [Fact]
-    public void A_form_that_is_left_while_its_rows_come_shows_all_of_them_the_next_time_and_none_chosen()
+    public void A_form_that_is_left_shows_all_rooms_from_the_first_on_the_next_time_and_none_chosen()
     {
         var lobby = SignIn();
         lobby.Navigation.NavigateTo(Form, true);
@@ -49,9 +50,15 @@ public sealed class RoomTemplatesTest(LobbyServices services) : SignedInTest(ser
         lobby.World.Seconds(0.2f);
         lobby.Click("Template_2");
         Assert.True(lobby["Template_2/Chosen"].Active);
+        var (capacity, list) = (lobby.Find<TextField>("Capacity/Input"), lobby.Find<ScrollView>("Scroll View"));
+        Assert.Equal("At most 40", capacity.Placeholder);
+        list.Position = Vector2.One;
+        Assert.Equal(1, list.Position.Y);
         lobby.Click($"{Form}/Back_Button");
         lobby.Navigation.NavigateTo(Form, true);
         Assert.False(lobby["Template_2/Chosen"].Active);
+        Assert.Equal("For example, 12", capacity.Placeholder);
+        Assert.Equal(0, list.Position.Y);
 
         List<AssetBundleListItem> Rows() => lobby[Form].FindAllInChildren<AssetBundleListItem>();
     }
