@@ -244,7 +244,9 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
         lobby.Until(() => list.FindInChildren<SelectMeetingButton>() != null);
         PressJoin("Board meeting");
         Assert.StartsWith("This meeting is locked", lobby.Notice);
+        Notice.Show("Welcome");
         PressJoin("Weekly planning");
+        Assert.Equal("Welcome", lobby.Notice);
         lobby.Until(() => Search.ByName("Table") != null);
 
         void PressJoin(string meeting)
