@@ -38,6 +38,9 @@ public sealed partial class Android_NetworkCharacterController : FirstPersonPlay
 
     public Joystick? MovementJoystick => joystick.OrNone();
 
+    /// <summary>Degrees to the right in this frame. A seat or a host also turns the look, and no finger has learnt from that.</summary>
+    [NotInScenes] public float TurnByFingers { get; private set; }
+
     protected override (float Pitch, float Yaw) OwnLook
     {
         get => (verticalRotation, horizontalRotation);
@@ -118,6 +121,7 @@ public sealed partial class Android_NetworkCharacterController : FirstPersonPlay
 
     private void LookWithFingers()
     {
+        TurnByFingers = 0;
         if (!canRotateCamera || CameraHolder == null) return;
         var degreesPerPixel = cameraSensitivity / PixelsOfSensitivity * UsualScreen / Math.Min(Screen.Current.Width, Screen.Current.Height);
         var touches = Input.Touches;
@@ -125,8 +129,9 @@ public sealed partial class Android_NetworkCharacterController : FirstPersonPlay
         {
             if (!TurnsLook(touches[i])) continue;
             verticalRotation -= touches[i].Delta.Y * degreesPerPixel;
-            horizontalRotation += touches[i].Delta.X * degreesPerPixel;
+            TurnByFingers += touches[i].Delta.X * degreesPerPixel;
         }
+        horizontalRotation += TurnByFingers;
         verticalRotation = Math.Clamp(verticalRotation, minVerticalAngle, maxVerticalAngle);
         ApplyLocalCameraLook();
     }

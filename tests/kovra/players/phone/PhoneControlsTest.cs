@@ -144,6 +144,8 @@ public class PhoneControlsTest
         var hint = hints.lookHint!;
         mina.Do(() => mina.Find<NetworkSitsManager>().sits[4].Sit());
         room.Until(() => mina.Player.networkSit != null);
+        room.Seconds(0.5f);
+        Assert.True(hint.Active); // The seat has turned them, and not their thumb.
         thumbs.Turn(0, 40);
         thumbs.Turn(0, 0);
         Assert.False(hint.Active);

@@ -20,7 +20,7 @@ public sealed class PhoneHints : Behaviour
     /// </summary>
     private const string WalkLearntKey = "PhoneWalkLearnt", LookLearntKey = "PhoneLookLearnt";
 
-    private float? _firstYaw;
+    private float _turned;
     private bool _hasWalked;
     private bool _hasLooked;
     private bool _isLearnt;
@@ -38,7 +38,7 @@ public sealed class PhoneHints : Behaviour
         var putsAway = !AreCovered && (onWalking || onLooking);
         (_hasWalked, _hasLooked) = (putsAway && (_hasWalked || onWalking), putsAway && (_hasLooked || onLooking));
         _isAskedFor = true;
-        _firstYaw = null;
+        _turned = 0;
         AreCovered = false;
     }
 
@@ -49,8 +49,8 @@ public sealed class PhoneHints : Behaviour
         var player = NetworkClient.LocalPlayer?.Find<Android_NetworkCharacterController>();
         if (player != null)
         {
-            _firstYaw ??= player.syncLookYaw;
-            _hasLooked |= Math.Abs(Rotation.Difference(_firstYaw.Value, player.syncLookYaw)) > RealTurn;
+            _turned += player.TurnByFingers;
+            _hasLooked |= Math.Abs(_turned) > RealTurn;
             _hasWalked |= player.HasMovementInput();
         }
         if (!_isLearnt)
