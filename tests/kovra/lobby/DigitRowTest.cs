@@ -65,6 +65,17 @@ public sealed class DigitRowTest : IDisposable
     }
 
     [Fact]
+    public void Quick_fingers_write_a_whole_code_over_the_last_one()
+    {
+        Row.Offer("94009");
+        Show();
+        _lobby.Input.FeedText("14");
+        _lobby.Frames();
+        _lobby.Type("579");
+        Assert.Equal("14579", Digits);
+    }
+
+    [Fact]
     public void Backspace_takes_a_digit_away_and_from_an_empty_field_goes_back()
     {
         Show();

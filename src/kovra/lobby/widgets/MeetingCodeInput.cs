@@ -194,7 +194,9 @@ public sealed class MeetingCodeInput : Behaviour
     private void FillDigitsFrom(int startIndex, string digits)
     {
         for (var i = 0; i < digits.Length && startIndex + i < digitFields.Length; i++) SetFieldText(startIndex + i, digits[i].ToString());
-        FocusField(Math.Min(startIndex + digits.Length, digitFields.Length - 1));
+        var next = startIndex + digits.Length;
+        if (next < digitFields.Length) GoOnFrom(next - 1);
+        else FocusField(digitFields.Length - 1);
     }
 
     private void Write(string digits)
