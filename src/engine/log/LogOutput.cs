@@ -69,7 +69,7 @@ internal sealed class LogOutput
                 foreach (var line in lines) _lines.Write(line);
                 _lines.Flush();
             }
-            catch (Exception failure) when (failure is IOException or UnauthorizedAccessException or ObjectDisposedException)
+            catch (Exception failure) when (DiskTrouble.Is(failure) || failure is UnauthorizedAccessException or ObjectDisposedException)
             {
                 // A full disk or a closed terminal. There is no better place to tell it; later lines try again.
             }

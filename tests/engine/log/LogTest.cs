@@ -55,6 +55,24 @@ public sealed class LogTest
     }
 
     [Fact]
+    public void A_file_that_has_become_as_long_as_files_can_be_loses_lines_and_not_the_program()
+    {
+        Assert.SkipUnless(OperatingSystem.IsLinux(), "Only some systems can be told how long a file may become.");
+        var path = Path.GetTempFileName();
+        File.WriteAllBytes(path, new byte[1 << 20]);
+        var output = new LogOutput("test", new LogFile(path));
+        using (new FullDisk(bytes: 1 << 20))
+        {
+            output.Add("lost");
+            output.Flush();
+        }
+        output.Add("kept");
+        output.Flush();
+        Assert.EndsWith("kept\n", File.ReadAllText(path));
+        File.Delete(path);
+    }
+
+    [Fact]
     public void Nobody_waits_for_a_disk_that_hangs_and_lost_lines_are_counted()
     {
         var disk = new HangingDisk();
