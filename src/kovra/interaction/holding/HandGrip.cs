@@ -60,7 +60,7 @@ public sealed partial class HandGrip : NetworkComponent
         && RoomPermissionHelper.ServerConnectionCanGrabItems(thing.Sender) && thing.Find<SharedBody>() is not { IsLocked: true }
         && MayTell(thing);
 
-    /// <summary>The server's test of what a holder does with a thing. The server itself may always.</summary>
+    /// <summary>The server's test of what else everybody hears of, such as a throw or a seat. The server itself may always.</summary>
     public static bool MayTell(NetworkComponent thing) => World.Current.Service<Requests>().OfGuests.TryTake(thing.Sender);
 
     /// <summary>The same for what changes a thing without taking it: not while somebody else holds it.</summary>
@@ -130,7 +130,7 @@ public sealed partial class HandGrip : NetworkComponent
 
     private sealed class Requests
     {
-        /// <summary>A headset sends up to five for one hold.</summary>
+        /// <summary>A headset sends up to seven for one hold.</summary>
         public readonly GuestAllowance OfGuests = new(atOnce: 60, perSecond: 20);
     }
 }
