@@ -40,7 +40,9 @@ public sealed partial class KovraApiManager
         var response = await Api.GetMeetingByCodeAsync(code, ct);
         if (response.Data?.meeting is { } meeting) return (meeting, null);
         LogFailure("Failed to get meeting", response.Message);
-        return (null, response is { IsSuccess: false, ErrorType: not ApiErrorType.Validation } ? response.Message : null);
+        // After too many wrong codes from one address, the backend looks up no right one either.
+        var wasLookedUp = response.IsSuccess || response is { ErrorType: ApiErrorType.Validation, StatusCode: not 429 };
+        return (null, wasLookedUp ? null : response.Message);
     }
 
     /// <summary>In a space, or in a room of its own made from a template. The other of the two ids is not sent.</summary>

@@ -128,6 +128,8 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
     [Theory]
     [InlineData(502, "<html>Bad gateway</html>", "Something went wrong. Please try again in a moment.")]
     [InlineData(401, """{"detail":"Invalid token."}""", "Please sign in again. It has been a while.")]
+    [InlineData(429, """{"message":"Too many wrong tries. Wait a minute, and try again."}""",
+        "Too many wrong tries. Wait a minute, and try again.")]
     public void A_code_that_nobody_could_look_up_is_not_called_wrong_and_stays_for_another_try(int status, string body, string notice)
     {
         var lobby = SignIn();
