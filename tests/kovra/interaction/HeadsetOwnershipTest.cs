@@ -70,6 +70,16 @@ public class HeadsetOwnershipTest
         room.Seconds(0.6f);
         Assert.Equal("Opening", jonas.Person.Find<Animator>("Door").StateOf()!.Name);
         Assert.False(mina.Owns || mina.IsHolding);
+
+        mina.LetGo();
+        // As when she visits another realm meanwhile.
+        var box = mina.Person.Find<NetworkedXRGrab>().SceneObject;
+        foreach (var isThere in (bool[])[false, true]) mina.Person.Do(() => box.ActiveSelf = isThere);
+        room.Frames(2);
+        mina.Person.Find<Animator>("Door").SetTrigger("Close");
+        room.Seconds(0.2f);
+        mina.Take();
+        Assert.False(jonas.Person.Find<GrabInteractable>("Box").Enabled);
     }
 
     internal static SceneObject AddBare()

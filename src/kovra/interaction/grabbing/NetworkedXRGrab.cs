@@ -14,8 +14,8 @@ public sealed partial class NetworkedXRGrab : NetworkComponent, IGripListener
     private int[] disabledHashes = [];
     private bool _hasAsked;
 
-    /// <summary>In a listed state. Whoever else has closed the grab, such as a script, finds it closed afterwards.</summary>
-    private bool _isOff, _wasOpen;
+    /// <summary>A grab that somebody else has closed, such as a script, stays closed when the listed state ends.</summary>
+    private bool _hasClosed;
 
     GripStep IGripListener.Step => GripStep.Authority;
 
@@ -54,14 +54,10 @@ public sealed partial class NetworkedXRGrab : NetworkComponent, IGripListener
     {
         if (animator == null || grabInteractable == null) return;
         var isOff = animator.StateOf() is { } state && disabledHashes.Contains(new NameHash(state.Name).Value);
-        if (isOff == _isOff) return;
-        if (isOff) _wasOpen = grabInteractable.Enabled;
-        _isOff = isOff;
-        grabInteractable.Enabled = !isOff && _wasOpen;
+        if (isOff ? !grabInteractable.Enabled : !_hasClosed) return;
+        _hasClosed = isOff;
+        grabInteractable.Enabled = !isOff;
     }
-
-    // An admin who unlocks the room's things opens all their grabs.
-    protected override void OnEnabled() => _isOff = false;
 
     // The hand may have opened before the grant came.
     protected override void OnStartAuthority() => ReleaseUnlessHeld();
