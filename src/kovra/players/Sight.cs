@@ -20,8 +20,9 @@ internal static class Sight
     public static bool IsCrossed(Vector3 from, Vector3 to)
     {
         var around = Bounds.Between(Vector3.Min(from, to), Vector3.Max(from, to));
+        // In a headset the own tablet leaves its player for the hand.
         return Search.All<MeshRenderer>().Exists(shown => shown.Mesh is { } mesh && shown.Bounds.Overlaps(around)
-            && shown.SceneObject.FindInParents<NetworkBasePlayer>() == null
+            && shown.SceneObject.Layer != Layers.UI && shown.SceneObject.FindInParents<NetworkBasePlayer>() == null
             && Crosses(mesh, shown.Transform.ToLocalPoint(from), shown.Transform.ToLocalPoint(to)));
     }
 

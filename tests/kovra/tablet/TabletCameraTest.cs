@@ -109,6 +109,28 @@ public sealed class TabletCameraTest : IDisposable
         }
     }
 
+    [Theory, InlineData(false), InlineData(true)]
+    public void In_a_headset_a_camera_stands_straight_ahead_and_looks_past_the_tablet_also_when_a_hand_holds_that(bool isHeld)
+    {
+        var sara = Room.EnterHeadset();
+        sara.PressButton();
+        sara.OpenApp("Camera");
+        var add = sara.OnTablet<Button>("AddCamera");
+        if (isHeld)
+        {
+            sara.MoveHand(sara.Player.tablet!.Position);
+            sara.Grip();
+            Assert.Null(sara.Player.tablet.Parent);
+        }
+        sara.Do(add.Click);
+        Room.Seconds(0.5f);
+        var camera = CamerasOf(sara).Single().SceneObject.FindInChildren<Camera>(alsoInactive: true)!;
+        Assert.InRange(sara.Do(() => Camera.Main!.Transform.ToLocalPoint(camera.Transform.Position)).X, -0.1f, 0.1f);
+        var tablet = sara.Do(() => sara.Player.tablet!.SceneObject.FindAllInChildren<MeshRenderer>());
+        Assert.NotEmpty(tablet);
+        Assert.All(tablet, part => Assert.False(Sees(camera, part.SceneObject)));
+    }
+
     [Fact]
     public void An_upload_outlives_its_page_and_the_picture_is_among_the_files()
     {

@@ -97,7 +97,7 @@ public sealed class TabletCameraPage : Behaviour
     private static void SetUp(Camera camera)
     {
         camera.Display = UnseenDisplay;
-        // On a desktop the tablet hangs before the eyes, and would hide the face of whoever takes the picture.
+        // The tablet hangs before the eyes, and would hide the face of whoever takes the picture.
         camera.LayerMask &= ~(1 << Layers.UI);
         // Before a wall or a window it may stand very close.
         if (Camera.Main is not { } eyes) return;
