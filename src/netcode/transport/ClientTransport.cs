@@ -120,13 +120,13 @@ public sealed class ClientTransport : IClientTransport
     private void End(DisconnectReason reason)
     {
         if (_port == null) return;
+        _link?.BeginClose(Now); // It may be in the middle of a packet with more messages.
         // Also when only our own ears are deaf: the server would refuse us as a second one when we come back.
         if (_link != null && reason is not (DisconnectReason.ClosedByPeer or DisconnectReason.Full))
         {
             _link.Flush(Now, _train!);
             _link.SayFarewell(_train!, afterLoss: reason != DisconnectReason.ClosedByUs);
         }
-        _link?.BeginClose(Now); // It may be in the middle of a packet with more messages.
         _heartbeat?.Dispose();
         _handshake?.Dispose();
         _link?.Dispose();

@@ -213,8 +213,9 @@ sealed class Link : IDisposable
 
     public void Dispose() => _seal.Dispose();
 
-    // Unless the other end waits for something already.
-    private bool WaitsForNextWord(double now) => now < _nextSharedAt && !_reliableOut.IsLate && !_received.IsReportDue(now);
+    // Unless the other end waits for something already, or there is no next word.
+    private bool WaitsForNextWord(double now) =>
+        now < _nextSharedAt && IsOpen && !_reliableOut.IsLate && !_received.IsReportDue(now);
 
     private bool HasMore => !_ticks.IsEmpty || _reliableOut.Ready > 0;
 

@@ -39,6 +39,30 @@ public sealed class ConnectionTest : IDisposable
     }
 
     [Fact]
+    public void The_last_word_before_leaving_arrives_also_where_words_share_packets()
+    {
+        _network.BytesPerSecond = 8_000;
+        Server();
+        var client = Client("mina");
+        client.Connect("127.0.0.1", 7777);
+        for (var said = 1; said <= 1000; said++) Speak(isLost: said % 50 == 0);
+        // What comes next would wait for one more word.
+        for (var sent = client.Quality.BytesSent; client.Quality.BytesSent == sent;) Speak();
+        client.Send("goodbye"u8, Channel.Reliable);
+        client.Disconnect();
+        _network.Step(0.5);
+        Assert.Equal(["1 sent goodbye", "1 ClosedByPeer"], _seen.TakeLast(2));
+
+        void Speak(bool isLost = false)
+        {
+            client.Send(new byte[70], Channel.Reliable);
+            _network.IsCut = isLost;
+            _network.Step();
+            _network.IsCut = false;
+        }
+    }
+
+    [Fact]
     public void After_the_end_nothing_more_is_heard_from_a_connection()
     {
         var server = Server();
