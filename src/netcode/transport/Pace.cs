@@ -164,7 +164,7 @@ sealed class Pace
             if (!_isQueueing) _rateBeforeQueue = _rate;
             _isQueueing = true;
             _queuedAt = now;
-            _repeats.NoteQueue(now, _mostCarried);
+            _repeats.NoteQueue(now, carried);
             // Without heavy losses this may be a false alarm, and most of what has just arrived would still do so.
             var fits = isLosing ? 0.8 * _carried : Math.Max(0.8 * carried, 0.75 * _mostCarried);
             _rate = Math.Min(_rate, Math.Max(SmallestRate, fits));

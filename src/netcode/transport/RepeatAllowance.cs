@@ -67,7 +67,7 @@ sealed class RepeatAllowance
     }
 
     /// <summary>Packets have queued. A line with no room to spare is used nearly to the full, or too few words leave twice.</summary>
-    /// <param name="bytesPerSecond">The most that has arrived lately.</param>
+    /// <param name="bytesPerSecond">What has arrived meanwhile: a line that has become narrow takes no more.</param>
     public void NoteQueue(double now, double bytesPerSecond)
     {
         Pause(now);

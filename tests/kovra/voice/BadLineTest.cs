@@ -23,17 +23,27 @@ public sealed class BadLineTest
         if (bitsPerSecond > 0) Assert.InRange(bytesPerSecond * 8, 0, bitsPerSecond);
     }
 
+    [Fact]
+    public void Somebody_whose_line_becomes_narrow_is_still_heard_soon()
+    {
+        var (delay, _, bytesPerSecond) = Speak(0.02, Jitter, 64_000, isNarrowAtFirst: false);
+        Assert.InRange(delay, 0.2f, 0.45f);
+        Assert.InRange(bytesPerSecond * 8, 0, 64_000);
+    }
+
     /// <summary>The median delay, how often the voice broke off, and what the speaker has sent.</summary>
-    private static (float Delay, int Gaps, double BytesPerSecond) Speak(double loss, double jitter, double bitsPerSecond)
+    private static (float Delay, int Gaps, double BytesPerSecond) Speak(double loss, double jitter, double bitsPerSecond,
+        bool isNarrowAtFirst = true)
     {
         using var room = new TestRoom();
         var (mina, jonas) = (room.EnterShouting("Mina"), room.Enter("Jonas"));
         var ears = new Ears(room, jonas);
         foreach (var person in (Person[])[mina, jonas]) person.Link.Set(loss, SecondsEachWay, jitter);
-        mina.Link.ToServer.BitsPerSecond = bitsPerSecond;
+        if (isNarrowAtFirst) mina.Link.ToServer.BitsPerSecond = bitsPerSecond;
         mina.ReopenMicrophone();
 
         for (var shout = 0; shout < ShoutsToLearn; shout++) Delay();
+        mina.Link.ToServer.BitsPerSecond = bitsPerSecond;
         var (gaps, bytes) = (jonas.VoiceOf(mina).Underruns, mina.Link.ToServer.Bytes);
         var delays = Enumerable.Range(0, Shouts).Select(_ => Delay()).Order().ToList();
         return (delays[Shouts / 2], jonas.VoiceOf(mina).Underruns - gaps,
