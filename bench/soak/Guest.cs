@@ -148,7 +148,12 @@ internal sealed class Guest(Rehearsal stage, DemoPerson person, string device, R
 
     private void TakeStepTo(int space)
     {
-        if (device == "Headset") LookAhead();
+        if (device == "Headset")
+        {
+            LookAhead();
+            // The lobby stands where its wearer has looked on coming out of a room.
+            Do("head", new { lookAt = "Canvas/Screen" });
+        }
         if (Sees("Login_Button")) Hands.SignIn();
         else if (Sees($"Space_{space}"))
         {
