@@ -127,6 +127,7 @@ public sealed class TestRoom : IDisposable
         for (var frames = 0; !condition(); frames++)
         {
             if (frames * _frame > mostSeconds) Assert.Fail($"It did not come to this in {mostSeconds} s: {what}\n{_log.Tail()}");
+            if (IsAnybodyAtTheDoor()) Await(() => !IsAnybodyAtTheDoor());
             Frames();
         }
     }
@@ -156,6 +157,9 @@ public sealed class TestRoom : IDisposable
         peer.World.Dispose();
         Server.World.Enter();
     }
+
+    /// <summary>The backend is asked about them on another thread. After 15 s of game time they would return to the lobby.</summary>
+    private bool IsAnybodyAtTheDoor() => _peers.Exists(static peer => ClientSession.Of(peer.World).State == ClientState.Authenticating);
 
     private void Step(float seconds)
     {

@@ -67,8 +67,7 @@ public class ReturnToPlaceTest
         room.Server.Manager.StopServer();
         room.Until(() => !mina.IsIn);
         room.Server.Manager.StartServer();
-        room.Until(() => mina.Do(() => Netcode.NetworkClient.Connected));
-        room.Await(() => mina.IsIn);
+        room.Until(() => mina.IsIn);
         room.Seconds(0.1f);
         Assert.True(IsTold());
 
@@ -82,7 +81,6 @@ public class ReturnToPlaceTest
         if (serverSleeps > 0) person.Step(serverSleeps);
         room.Until(() => !person.IsIn);
         person.Link.Set();
-        room.Until(() => person.Do(() => Netcode.NetworkClient.Connected));
-        room.Await(() => person.IsIn);
+        room.Until(() => person.IsIn);
     }
 }

@@ -194,11 +194,7 @@ public sealed class SpeakingTest : IDisposable
         _room.Server.Manager.StopServer();
         _room.Until(() => !people.Any(person => person.IsIn));
         _room.Server.Manager.StartServer();
-        while (!people.All(person => person.IsIn))
-        {
-            _room.Until(() => people.Any(person => !person.IsIn && person.Do(() => NetworkClient.Connected)));
-            _room.Await(() => people.All(person => person.IsIn || !person.Do(() => NetworkClient.Connected)));
-        }
+        _room.Until(() => people.All(person => person.IsIn));
         _room.Seconds(1);
 
         Assert.True(jonas.VoiceOf(mina).IsSpeaking && mina.VoiceOf(jonas).IsSpeaking);
