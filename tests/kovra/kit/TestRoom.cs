@@ -78,7 +78,7 @@ public sealed class TestRoom : IDisposable
         before?.Invoke();
         person.Manager.ConnectSessionClient();
         Await(() => person.IsIn, $"{name} has a player");
-        Seconds(0.5f);
+        SettleIn();
         person.World.Enter();
         return person;
     }
@@ -134,7 +134,7 @@ public sealed class TestRoom : IDisposable
 
     /// <summary>Waits for other threads. Game time only creeps meanwhile, so that no timeout runs out on a busy machine.</summary>
     public void Await(Func<bool> condition, [CallerArgumentExpression(nameof(condition))] string what = "") =>
-        Patience.Until(condition, () => Step(0.0005f), what, _log.Tail);
+        Patience.Until(condition, () => Step(0.0001f), what, _log.Tail);
 
     /// <summary>By any peer.</summary>
     public bool Logged(string part) => CountLogged(part) > 0;
@@ -156,6 +156,15 @@ public sealed class TestRoom : IDisposable
         _peers.Remove(peer);
         peer.World.Dispose();
         Server.World.Enter();
+    }
+
+    /// <summary>Ends at a whole half second. However long the backend took, all that moves is then where it always is.</summary>
+    private void SettleIn()
+    {
+        const double Least = 0.3, Beat = 0.5;
+        var left = Math.Ceiling((_network.Now + Least) / Beat) * Beat - _network.Now;
+        Step((float)(left % _frame));
+        Seconds((float)(left - left % _frame));
     }
 
     /// <summary>The backend is asked about them on another thread. After 15 s of game time they would return to the lobby.</summary>

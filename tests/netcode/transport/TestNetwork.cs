@@ -20,6 +20,10 @@ public sealed class TestNetwork : TimeProvider, IDisposable
 
     public override long TimestampFrequency => TimeSpan.TicksPerSecond;
     public override long GetTimestamp() => _now;
+
+    /// <summary>In seconds.</summary>
+    public double Now => _now / (double)TimeSpan.TicksPerSecond;
+
     public override ITimer CreateTimer(TimerCallback callback, object? state, TimeSpan dueTime, TimeSpan period) =>
         new Timer(this, callback, state, period);
 
@@ -158,7 +162,7 @@ public sealed class TestNetwork : TimeProvider, IDisposable
         public bool TryReceive(out Span<byte> packet)
         {
             packet = default;
-            if (!_arriving.TryPeek(out var next) || next.At > Now) return false;
+            if (!_arriving.TryPeek(out var next) || next.At > network.Now) return false;
             _arriving.Dequeue();
             From = next.From;
             packet = _received.AsSpan(0, next.Size);
@@ -175,12 +179,10 @@ public sealed class TestNetwork : TimeProvider, IDisposable
 
         public void Dispose() => network._ports.Remove(address.Port);
 
-        private double Now => network._now / (double)TimeSpan.TicksPerSecond;
-
         private void Take(SocketAddress from, ReadOnlySpan<byte> packet)
         {
-            if (_busyUntil > Now + 0.2) return;
-            _busyUntil = Math.Max(_busyUntil, Now) + packet.Length / (BytesPerSecond ?? network.BytesPerSecond);
+            if (_busyUntil > network.Now + 0.2) return;
+            _busyUntil = Math.Max(_busyUntil, network.Now) + packet.Length / (BytesPerSecond ?? network.BytesPerSecond);
             // Pooled, so that a test can count what a frame allocates while packets come and go.
             var buffer = ArrayPool<byte>.Shared.Rent(Packet.Size);
             packet.CopyTo(buffer);
