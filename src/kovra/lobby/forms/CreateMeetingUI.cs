@@ -16,8 +16,8 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
     public Dropdown? mySpaceDropdown;
     public SceneObject? useTemplateSection;
 
-    /// <summary>With the dropdown of servers. A space has one already.</summary>
-    public SceneObject? serverSection;
+    /// <summary>Names what is chosen in either section.</summary>
+    public Label? placeCaption;
 
     /// <summary>Taken when there is no server to choose.</summary>
     public int defaultServerId = 1;
@@ -110,6 +110,7 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
     {
         _servers = servers ?? [];
         serverDropdown?.Options = [.. _servers.Select(server => $"{Texts.Of(server.name ?? "")} ({server.ip})")];
+        RefreshServerSection();
     }
 
     protected override void AnnounceSelection(AssetBundleRoom room) =>
@@ -141,12 +142,16 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
     {
         useSpaceSection?.ActiveSelf = useSpace;
         useTemplateSection?.ActiveSelf = !useSpace;
-        serverSection?.ActiveSelf = !useSpace;
+        placeCaption?.Text = Texts.Of(useSpace ? "Your space" : "Template room");
+        RefreshServerSection();
         statusText?.ShowStatus("");
         if (useSpace) return;
         if (!AssetBundleThumbnailLoader.HasCachedRooms) await AssetBundleThumbnailLoader.PreloadForCreatePanelAsync();
         if (!IsDestroyed && ShouldShowTemplateRooms()) TryStartPopulateRoutine(AssetBundleThumbnailLoader.CachedRooms);
     }
+
+    /// <summary>A space has a server already.</summary>
+    private void RefreshServerSection() => serverSection?.ActiveSelf = ShouldShowTemplateRooms() && _servers.Count > 1;
 
     /// <param name="time">None takes that of the backend.</param>
     private IEnumerator<Wait> CreateMeetingRoutine(

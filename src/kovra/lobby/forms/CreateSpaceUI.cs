@@ -87,6 +87,7 @@ public sealed class CreateSpaceUI : TemplatePickerForm
     protected override void OnServersLoaded(List<Server>? servers)
     {
         if (serverDropdown == null) return;
+        serverSection?.ActiveSelf = servers is not [_];
         if (servers is null or [])
         {
             Log.Warning("[CreateSpaceUI] No servers returned from API.");
@@ -103,7 +104,7 @@ public sealed class CreateSpaceUI : TemplatePickerForm
         Log.Info($"[CreateSpaceUI] Template room selected: {room.name} (ID: {room.id})");
         if (statusText?.Text == Texts.Of(NoTemplateSelected)) SetStatus("");
         _exampleOfCapacity ??= capacityInputField?.Placeholder;
-        if (room.maxPerson > 0) capacityInputField?.Placeholder = Texts.Of("At most {0}", room.maxPerson);
+        if (room.maxPerson > 0) capacityInputField?.Placeholder = Texts.Of("At most {0} people", room.maxPerson);
     }
 
     private async void OnSpaceCreated(bool success, string message)

@@ -8,6 +8,9 @@ public abstract class TemplatePickerForm : Behaviour
     public TextField? nameInputField;
     public TextField? descriptionInputField;
     public Dropdown? serverDropdown;
+
+    /// <summary>With that dropdown, for scenes that show it only where there is something to choose.</summary>
+    public SceneObject? serverSection;
     public Button? createButton;
     public Button? backButton;
     public Label? statusText;

@@ -163,11 +163,14 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
     [Fact]
     public void A_meeting_in_a_space_is_held_on_the_computer_of_that_space_whatever_other_servers_there_are()
     {
-        var lobby = OpenForm();
-        lobby.Click("UseSpace");
-        Assert.False(lobby.Shows("Input/Server"));
-
         var other = new { id = 2, name = "Other", ip = "127.0.0.8" };
+        Services.Answer("getServers", new { servers = new[] { other, other with { id = 3 } } });
+        var lobby = OpenForm();
+        lobby.Until(() => lobby.Shows("Input/Server"));
+        Assert.Equal("Template room", lobby.Find<Label>("AddMetting_Panel/Room").Text);
+        lobby.Click("UseSpace");
+        Assert.Equal((false, "Your space"), (lobby.Shows("Input/Server"), lobby.Find<Label>("AddMetting_Panel/Room").Text));
+
         Services.Answer("getMeetingByCode", new
         {
             meeting = new { name = "Review", port = "", serverData = other, spaceData = LobbyServices.Space("7001") }

@@ -51,13 +51,13 @@ public sealed class RoomTemplatesTest(LobbyServices services) : SignedInTest(ser
         lobby.Click("Template_2");
         Assert.True(lobby["Template_2/Chosen"].Active);
         var (capacity, list) = (lobby.Find<TextField>("Capacity/Input"), lobby.Find<ScrollView>("Scroll View"));
-        Assert.Equal("At most 40", capacity.Placeholder);
+        Assert.Equal("At most 40 people", capacity.Placeholder);
         list.Position = Vector2.One;
         Assert.Equal(1, list.Position.Y);
         lobby.Click($"{Form}/Back_Button");
         lobby.Navigation.NavigateTo(Form, true);
         Assert.False(lobby["Template_2/Chosen"].Active);
-        Assert.Equal("For example, 12", capacity.Placeholder);
+        Assert.Equal("For example, 12 people", capacity.Placeholder);
         Assert.Equal(0, list.Position.Y);
 
         List<AssetBundleListItem> Rows() => lobby[Form].FindAllInChildren<AssetBundleListItem>();

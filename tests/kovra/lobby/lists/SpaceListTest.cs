@@ -124,6 +124,7 @@ public sealed class SpaceListTest(LobbyServices services) : SignedInTest(service
         var lobby = OpenList();
         lobby.Click("Button_AddSpace");
         lobby.Until(() => lobby.Panel == "AddRoomSpace_Panel" && lobby.Find<Dropdown>("Server/Choice").Options.Length > 0);
+        Assert.False(lobby.Shows("Input/Server")); // There is only one.
         lobby.Click("Template_3");
         Assert.StartsWith("This room is locked", lobby.Notice);
         Submit("Please select a template room.");
