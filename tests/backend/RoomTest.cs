@@ -98,7 +98,23 @@ public sealed class RoomTest(SharedBackend shared) : IClassFixture<SharedBackend
 
         Assert.Equal(404, shared.Jonas.Delete($"deleteMeeting/{made["id"]}").Status);
         Assert.Equal(200, host.Delete($"deleteMeeting/{made["id"]}").Status);
-        Assert.Equal(404, shared.Mina.Get($"getMeetingByCode/{code}").Status);
+        Assert.Equal(410, shared.Mina.Get($"getMeetingByCode/{code}").Status);
+    }
+
+    [Fact]
+    public void A_meeting_that_is_over_leaves_the_list_but_not_while_somebody_is_still_in_it()
+    {
+        var host = shared.Guest();
+        var code = Plan("Long one", DateTime.UtcNow.AddHours(-9));
+        Plan("Just begun", DateTime.UtcNow.AddMinutes(-50));
+        Plan("Next one", DateTime.UtcNow.AddHours(1));
+        Assert.Equal(["Just begun", "Next one"], Names(host.Get("getUserMeetings")["data"]!["meetings"]!));
+
+        Assert.Equal(200, shared.Guest().Get($"getMeetingByCode/{code}").Status); // As clients inside do.
+        Assert.Equal(["Long one", "Just begun", "Next one"], Names(host.Get("getUserMeetings")["data"]!["meetings"]!));
+
+        string Plan(string name, DateTime dateTime) => (string)host.PostJson("addMeeting",
+            new { name, dateTime, useSpace = false, assetBundle = 1, userIds = Array.Empty<int>() })["data"]!["meeting"]!["code"]!;
     }
 
     [Fact]
