@@ -63,16 +63,14 @@ public sealed partial class UiManager
             if (!this.Exists()) return;
             joinMeetingStatusText?.ShowStatus("");
             if (!isStillHere()) return;
-            if (meeting != null)
-            {
-                ClientSessionManager.LastMeetingCode = code;
-                await JoinMeetingAsync(meeting);
-            }
+            if (meeting != null) await JoinMeetingAsync(meeting);
             else if (trouble != null) Notice.Show(trouble);
             else
             {
                 Notice.Show("Meeting not found. Check the code and try again.");
                 meetingCodeInput?.Offer(code);
+                // A meeting that was cancelled: its code is not offered again.
+                if (ClientSessionManager.LastMeetingCode == code) ClientSessionManager.LastMeetingCode = "";
             }
         }
         finally
@@ -89,6 +87,8 @@ public sealed partial class UiManager
             return;
         }
         Log.Info($"Joining meeting: {meeting.name}");
+        // Also of one from the list, which may be gone from there when somebody falls out of it.
+        ClientSessionManager.LastMeetingCode = meeting.code ?? "";
         if (meeting.GetResolvedSceneAddress() is not { Length: > 0 } address)
         {
             Log.Error($"Meeting '{meeting.name}' has no addressable scene address. "
@@ -113,7 +113,7 @@ public sealed partial class UiManager
     /// <summary>As for a space; a meeting without a server or port of its own has those of its space.</summary>
     public static bool SetServerConnectionInfo(Meeting? meeting)
     {
-        DeletedSpaceWatch.Follow(meeting);
+        WayBackWatch.Follow(meeting);
         return SetServerConnectionInfo(meeting?.GetResolvedServer(), meeting?.GetResolvedPort(), "Meeting");
     }
 

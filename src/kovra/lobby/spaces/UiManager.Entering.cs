@@ -31,7 +31,7 @@ public sealed partial class UiManager
     /// <summary>False when the space cannot be reached. One without a server is looked for at the address that is stored.</summary>
     public static bool SetServerConnectionInfo(UserSpace? room)
     {
-        DeletedSpaceWatch.Follow(room);
+        WayBackWatch.Follow(room);
         return SetServerConnectionInfo(room?.server, room?.port, "Room");
     }
 

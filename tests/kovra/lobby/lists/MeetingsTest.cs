@@ -64,10 +64,11 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
         lobby.World.ExpectError("Status: 404");
         lobby.World.ExpectError("Failed to get meeting");
         Services.Backend.Trouble(new { path = "/api/v1/getMeetingByCode/000000", delay = 0.5 });
+        ClientSessionManager.LastMeetingCode = "000000"; // Of a meeting that was cancelled.
         Join(lobby, "000000");
         lobby.Click("Button_JoinMeeting");
         lobby.Until(() => lobby.Notice == "Meeting not found. Check the code and try again.");
-        Assert.Equal(1, Services.Count("getMeetingByCode/000000"));
+        Assert.Equal((1, ""), (Services.Count("getMeetingByCode/000000"), ClientSessionManager.LastMeetingCode));
 
         lobby.Type("۲۴۶۸۱۱");
         lobby.Keys(Key.Return);
@@ -253,6 +254,7 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
         PressJoin("Weekly planning");
         Assert.Equal("Welcome", lobby.Notice);
         lobby.Until(() => Search.ByName("Table") != null);
+        Assert.Equal("123456", ClientSessionManager.LastMeetingCode); // For whoever falls out of it.
 
         void PressJoin(string meeting)
         {

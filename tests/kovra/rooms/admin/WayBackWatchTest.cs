@@ -4,19 +4,20 @@ using Kovra.UI;
 
 namespace Kovra.Tests.Network;
 
-public class DeletedSpaceWatchTest
+public class WayBackWatchTest
 {
     [Theory]
-    [InlineData(TestSession.Mina, 1, null, "This space was deleted. You cannot come back to it.")]
+    [InlineData(TestSession.Mina, 1, null, "If you leave, you cannot come back to this space.")]
     [InlineData(TestSession.Sara, 5, "246810", "This meeting has moved. Leave, and join it again.")]
-    public void A_guest_reads_that_the_space_was_deleted_and_nothing_when_only_the_backend_is_away(
-        string owner, int space, string? code, string told)
+    [InlineData(TestSession.Mina, null, "123456", "The code of this meeting no longer works.")]
+    public void A_guest_reads_that_the_way_back_is_gone_and_nothing_when_only_the_backend_is_away(
+        string owner, int? deletedSpace, string? code, string told)
     {
         using var backend = new LocalBackend();
         using var room = new TestRoom(backend: backend.Address, framesPerSecond: 10);
         var jonas = room.Enter("Jonas", token: TestSession.TokenOf(backend, TestSession.Jonas));
-        if (code == null) DeletedSpaceWatch.Follow(new UserSpace { id = space, name = "Atrium" });
-        else DeletedSpaceWatch.Follow(Finish(KovraApiManager.Instance.GetMeetingByCodeAsync(code)));
+        if (code == null) WayBackWatch.Follow(new UserSpace { id = 1, name = "Atrium" });
+        else WayBackWatch.Follow(Finish(KovraApiManager.Instance.GetMeetingByCodeAsync(code)));
 
         UntilNextLook();
         UntilNextLook(); // So the one before has ended.
@@ -29,11 +30,14 @@ public class DeletedSpaceWatchTest
         Assert.Equal("", jonas.Find<HostNotice>().words!.Text);
         backend.EndTrouble();
 
+        if (deletedSpace == null) room.ExpectError("Status: 410");
         var host = new KovraApi(new ApiClient(TestSession.TokenOf(backend, owner)));
-        Assert.True(Finish(host.DeleteSpaceAsync(space, CancellationToken.None)).IsSuccess);
+        var deletion = deletedSpace is { } space ? host.DeleteSpaceAsync(space, CancellationToken.None)
+            : host.DeleteMeetingAsync(Finish(KovraApiManager.Instance.GetMeetingByCodeAsync(code))!.id, CancellationToken.None);
+        Assert.True(Finish(deletion).IsSuccess);
         room.Seconds(125);
         room.Await(() => jonas.Find<HostNotice>().words!.Text == told);
-        Assert.Equal(code == null ? "Space 'Atrium' deleted." : "", Notice.AfterReturn);
+        Assert.Equal(code == null ? "The space 'Atrium' is no longer in your list." : "", Notice.AfterReturn);
 
         void UntilNextLook()
         {
