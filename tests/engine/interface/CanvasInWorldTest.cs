@@ -40,6 +40,31 @@ public class CanvasInWorldTest
         Assert.True(picture.ColorAt(200, 180) is { R: < 0.05f, B: > 0.95f }, $"The board is {picture.ColorAt(200, 180)}.");
     }
 
+    [Fact]
+    public void Nothing_behind_a_page_shines_through_between_it_and_its_film()
+    {
+        using var studio = new Studio();
+        studio.Camera.Orthographic = false;
+        studio.Camera.BackgroundColor = new Color(0, 1, 0);
+        var board = new SceneObject("Board").Add<Canvas>(canvas => canvas.Mode = CanvasMode.World);
+        board.Transform.LocalScale = new Vector3(0.03f);
+        ((RectTransform)board.Transform).SizeDelta = new Vector2(100, 80);
+        board.SceneObject.Add<Image>().Color = new Color(0, 0, 1);
+        var film = new SceneObject("Film", board.Transform).Add<TextureImage>();
+        (film.Texture, film.Rect.SizeDelta) = (new Picture(8, 8) { IsLive = true }, new Vector2(60, 40));
+
+        // Wherever its edges fall among the pixels.
+        for (var step = 0; step < 8; step++)
+        {
+            board.Transform.Position = new Vector3(0.005f * step, 0.005f * step, 3);
+            studio.Shoot();
+            var picture = studio.Shoot();
+            for (var x = 50; x < 110; x++)
+                for (var y = 20; y < 70; y++)
+                    Assert.True(picture.ColorAt(x, y).G < 0.02f, $"At ({x}, {y}) there is {picture.ColorAt(x, y)}.");
+        }
+    }
+
     [Theory]
     [InlineData(0, false)]
     [InlineData(0.15f, true)]

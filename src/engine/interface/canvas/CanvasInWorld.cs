@@ -10,6 +10,9 @@ internal sealed class CanvasInWorld(Canvas canvas)
     /// <summary>In units of the canvas: enough to keep a video behind its page, too little to be seen from the side.</summary>
     private const float FilmDepth = 0.5f;
 
+    /// <summary>In the same units: so far the edge of a video lies under its page, or what is behind both would show in between.</summary>
+    private const float FilmMargin = 2;
+
     private const string Nearer = "_Nearer";
 
     private readonly Dictionary<TextureImage, Sheet> _films = [];
@@ -34,7 +37,9 @@ internal sealed class CanvasInWorld(Canvas canvas)
         {
             if (item.Graphic is not TextureImage { ShowsBehind: true } film) continue;
             if (!_films.TryGetValue(film, out var sheet)) _films[film] = sheet = new Sheet(film.SceneObject, Shaders.Unlit);
-            sheet.Show(film.Texture!, film.ShownArea, FilmDepth);
+            var hole = film.ShownArea;
+            var area = new Rect(hole.X - FilmMargin, hole.Y - FilmMargin, hole.Width + 2 * FilmMargin, hole.Height + 2 * FilmMargin);
+            sheet.Show(film.Texture!, area, FilmDepth);
             sheet.Tint(film.Color.WithAlpha(1));
         }
     }
