@@ -16,6 +16,19 @@ internal static class Sight
         return place;
     }
 
+    /// <summary>
+    /// Metres to the first wall or piece of furniture, or the most if there is none so near. People and things that can be taken do
+    /// not count. The array is for the search, so that it can be made in every frame.
+    /// </summary>
+    public static float DistanceToWall(Ray sight, float most, RayHit[] hits)
+    {
+        var layers = Layers.DefaultMask & ~(1 << ProjectLayers.NumberOf(ProjectLayers.Grabbable) | Config.LocalPlayerLayerMask);
+        var count = Physics.RayCastAll(sight, hits, most, layers);
+        foreach (var hit in hits.AsSpan(0, count))
+            if (hit.Collider is not CharacterController) return hit.Distance;
+        return most;
+    }
+
     /// <summary>Whether something shown in the room crosses the line between two points. Leaves do, though nobody runs into them.</summary>
     public static bool IsCrossed(Vector3 from, Vector3 to)
     {

@@ -161,6 +161,53 @@ public class HoldingTest
     [Theory]
     [InlineData(Desktop)]
     [InlineData(Phone)]
+    public void What_is_pushed_away_stops_at_a_wall_but_not_at_people_and_comes_back_at_once(DeviceKind kind)
+    {
+        using var room = new TestRoom(scene: () =>
+        {
+            Things.AddBox();
+            AddWall(new Vector3(0, 1.6f, 4), new Vector3(8, 6, 0.2f));
+        });
+        var mina = Holder.Enter(room, kind);
+        mina.Take();
+        var jonas = room.Enter("Jonas");
+        room.Server.Do(() => jonas.OnServer.ServerTeleportTo(0, 0, 3, true, 0));
+        room.Seconds(0.5f);
+        if (mina is PhoneHolder { Panel: var panel }) mina.Person.Click(panel.distanceButton!);
+
+        Push(away: true);
+        Assert.Equal(3.8f, mina.Box.Position.Z, 0.01f);
+        Push(away: true);
+        Push(away: false);
+        Assert.InRange(mina.Box.Position.Z, 0.5f, 2.9f);
+
+        void Push(bool away)
+        {
+            var way = away ? Vector2.UnitY : -Vector2.UnitY;
+            if (kind == Phone) mina.Drag(mina.Person.Input.WindowSize * 0.6f, way * 250);
+            else mina.Person.Input.FeedWheel(way * 10);
+            room.Frames(3);
+        }
+    }
+
+    [Fact]
+    public void Something_large_that_is_carried_up_to_a_wall_is_not_left_behind_it()
+    {
+        using var room = new TestRoom(scene: () =>
+        {
+            Things.AddBox().Find<BoxCollider>()!.Size = new Vector3(1.5f);
+            AddWall(new Vector3(4, 1.6f, 0), new Vector3(0.2f, 6, 8));
+        });
+        var mina = Holder.Enter(room, Desktop);
+        mina.Take();
+        mina.Person.Turn(0, 90);
+        mina.Person.Hold(1, Key.W);
+        Assert.InRange(mina.Box.Position.X, 3.5f, 3.95f);
+    }
+
+    [Theory]
+    [InlineData(Desktop)]
+    [InlineData(Phone)]
     public void Deleting_a_held_thing_in_a_gizmo_leaves_the_holder_able_to_look_and_grab_at_once(DeviceKind kind)
     {
         using var room = new TestRoom(scene: () =>
@@ -391,6 +438,9 @@ public class HoldingTest
         Assert.Equal(0, room.Server.Do(() => ServerSession.Of(room.Server.World).Poses.Busy));
         room.Server.AssertNoAllocations();
     }
+
+    private static void AddWall(Vector3 place, Vector3 size) =>
+        new SceneObject("Wall").Add<BoxCollider>(wall => wall.Size = size).Transform.Position = place;
 
     /// <summary>Looks at a peer's box after each of its frames.</summary>
     private sealed class Watch

@@ -30,7 +30,7 @@ public sealed partial class Android_GrabbableObject : NetworkComponent
     private Android_GizmoUI? _gizmoUI;
     private bool tabletModifyBlocked;
     private Camera? _currentCam;
-    private float _currentDistance;
+    private HeldPlace? _place;
     private bool _isDistanceModeActive;
 
     /// <summary>Somebody holds it, on whichever kind of device.</summary>
@@ -42,6 +42,7 @@ public sealed partial class Android_GrabbableObject : NetworkComponent
     private bool IsHeldHere => IsOwned && IsAndroid;
     private bool IsBlocked => tabletModifyBlocked || Android_TabletModifyGate.IsBlocking;
     private SharedBody Body => Find<SharedBody>()!;
+    private HeldPlace Place => _place ??= new HeldPlace(Transform);
 
     [Command(FromAnyone = true)] public partial void CmdGrab();
     [Command(FromAnyone = true)] public partial void CmdRelease();
@@ -91,13 +92,13 @@ public sealed partial class Android_GrabbableObject : NetworkComponent
         _localPlayerController.canRotateCamera = !usesGizmo;
         // A thumb that walks would push the thing away.
         if (_isDistanceModeActive && !_localPlayerController.HasMovementInput() && Input.Touches is [{ Phase: TouchPhase.Moved } finger])
-            SetDistance(_currentDistance + finger.Delta.Y * pinchSensitivity);
+            SetDistance(Place.Distance + finger.Delta.Y * pinchSensitivity);
     }
 
     protected override void LateTick()
     {
         if (!IsOwned || !_currentCam.Exists()) return;
-        Transform.Position = _currentCam.Transform.Position + _currentCam.Transform.Forward * _currentDistance;
+        Place.Follow(_currentCam.Transform);
         Body.LimitScale();
     }
 
@@ -181,5 +182,5 @@ public sealed partial class Android_GrabbableObject : NetworkComponent
         if (_currentCam.Exists()) SetDistance((Transform.Position - _currentCam.Transform.Position).Length());
     }
 
-    private void SetDistance(float metres) => _currentDistance = Math.Clamp(metres, minDistance, maxDistance);
+    private void SetDistance(float metres) => Place.Distance = Math.Clamp(metres, minDistance, maxDistance);
 }

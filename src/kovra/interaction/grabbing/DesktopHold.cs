@@ -11,14 +11,14 @@ internal sealed class DesktopHold
     private readonly NetworkGrabbableObject _thing;
     private readonly RotationGizmo? _rotationGizmo;
     private readonly ScaleGizmo? _scaleGizmo;
+    private readonly HeldPlace _place;
     private Quaternion _rotationOffset;
-    private float _distance;
 
     public DesktopHold(NetworkGrabbableObject thing, Windows_InteractionSystem grabber)
     {
         _thing = thing;
         Grabber = grabber;
-        _distance = thing.initialGrabDistance;
+        _place = new HeldPlace(thing.Transform) { Distance = thing.initialGrabDistance };
         _rotationOffset = RotationSeenFrom(grabber.Transform);
         if (thing.canRotate) _rotationGizmo = MakeGizmo<RotationGizmo>();
         if (thing.canScale) _scaleGizmo = MakeGizmo<ScaleGizmo>();
@@ -46,7 +46,7 @@ internal sealed class DesktopHold
     public void ApplyGrabFollowTransform()
     {
         var aim = GetGrabAimTransform();
-        _thing.Transform.Position = aim.Position + aim.Forward * _distance;
+        _place.Follow(aim);
         if (_rotationGizmo == null) return;
         if (_rotationGizmo.IsActive) _rotationOffset = RotationSeenFrom(aim);
         else _thing.Transform.WorldRotation = aim.WorldRotation * _rotationOffset;
@@ -84,7 +84,7 @@ internal sealed class DesktopHold
         var keys = Input.IsHeld(Config.moveCloserKey) ? -1 : Input.IsHeld(Config.moveFartherKey) ? 1 : 0;
         var wheel = WheelScales ? 0 : Wheel * WheelToDistance;
         var change = (keys * Time.Delta + wheel) * _thing.distanceChangeSpeed;
-        if (change != 0) _distance = Math.Clamp(_distance + change, _thing.minDistance, _thing.maxDistance);
+        if (change != 0) _place.Distance = Math.Clamp(_place.Distance + change, _thing.minDistance, _thing.maxDistance);
     }
 
     private void ChangeScale()
