@@ -57,6 +57,25 @@ public class DesktopKeysTest
         Assert.Equal((true, shutter), (mina.Player.IsTabletVisible, mina.Input.MousePosition));
     }
 
+    [Fact]
+    public void A_right_click_leaves_the_pointer_where_it_is_and_brings_one_that_was_away_to_the_dot()
+    {
+        using var room = new TestRoom();
+        var mina = room.EnterDesktop();
+        var somewhere = new Vector2(300, 200);
+        mina.Input.FeedMouse(somewhere, default);
+        room.Frames();
+        mina.Turn(0, 0.4f);
+        room.Frames();
+        Assert.Equal((true, somewhere), (mina.HasCursor, mina.Input.MousePosition));
+
+        mina.Tap(Key.T);
+        mina.Tap(Key.T);
+        mina.Turn(0, 0);
+        room.Frames();
+        Assert.Equal((true, mina.Input.WindowSize / 2), (mina.HasCursor, mina.Input.MousePosition));
+    }
+
     [Theory]
     [InlineData(Key.T)]
     [InlineData(Key.F1)]

@@ -13,6 +13,9 @@ public sealed partial class Windows_NetworkCharacterController : FirstPersonPlay
     private static readonly Key[] VideoKeys =
         [Key.Digit1, Key.Digit2, Key.Digit3, Key.Digit4, Key.Digit5, Key.Digit6, Key.Digit7, Key.Digit8, Key.Digit9];
 
+    /// <summary>Degrees that a hand turns the view by when it only clicks.</summary>
+    private const float MostOfClick = 1;
+
     /// <summary>Degrees for each unit of the mouse's axes.</summary>
     public float lookSpeed = 2;
 
@@ -26,11 +29,17 @@ public sealed partial class Windows_NetworkCharacterController : FirstPersonPlay
     private float rotationY;
     private bool _gizmoEditingActive;
 
+    /// <summary>When the right button went down. Nothing if there was no pointer then.</summary>
+    private (float Pitch, float Yaw)? _lookBefore;
+
     protected override (float Pitch, float Yaw) OwnLook
     {
         get => (rotationX, rotationY);
         set => (rotationX, rotationY) = value;
     }
+
+    private bool HasLookedAround => _lookBefore is not { } before
+        || MathF.Abs(rotationX - before.Pitch) + MathF.Abs(rotationY - before.Yaw) > MostOfClick;
 
     protected override (float Lowest, float Highest) PitchLimits => (-lookXLimit, lookXLimit);
     protected internal override string LogTag => "CharacterController";
@@ -94,10 +103,14 @@ public sealed partial class Windows_NetworkCharacterController : FirstPersonPlay
         {
             // Who has looked at something clicks it. Where the pointer was before, a button may lie, which is no longer meant.
             // Only the tablet's buttons are: it hides the dot, and its camera is aimed between two presses.
-            if (!IsTabletVisible) Screen.Current.CenterCursor();
+            if (!IsTabletVisible && HasLookedAround) Screen.Current.CenterCursor();
             LockCursor(false);
         }
-        else if (Input.MouseWentDown(RightButton)) LockCursor(true);
+        else if (Input.MouseWentDown(RightButton))
+        {
+            _lookBefore = Screen.Current.CursorLocked ? null : OwnLook;
+            LockCursor(true);
+        }
         if (!canRotateCamera) return;
         if (isHeld)
         {
