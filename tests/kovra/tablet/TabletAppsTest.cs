@@ -199,6 +199,21 @@ public sealed class TabletAppsTest
     }
 
     [Fact]
+    public void Fifteen_notes_from_one_seat_can_all_be_read()
+    {
+        using var place = new TabletRoom();
+        var mina = place.Enter();
+        for (var count = 1; count <= 15; count++)
+        {
+            WriteNote(mina, $"Idea {count}");
+            place.Room.Seconds(1);
+        }
+        var notes = mina.All<NetworkNote>().ConvertAll(note => note.Transform.Position);
+        Assert.Equal(15, notes.Count);
+        Assert.All(notes, here => Assert.Single(notes, other => Vector3.Distance(here, other) < 0.28f));
+    }
+
+    [Fact]
     public void A_note_hangs_where_the_room_wants_it()
     {
         using var place = new TabletRoom();

@@ -79,6 +79,25 @@ public sealed class TabletCameraTest : IDisposable
         }
     }
 
+    [Theory]
+    [InlineData(0.01, false)]
+    [InlineData(0.2, false)]
+    [InlineData(0.01, true)]
+    public void Cameras_that_are_set_up_from_one_spot_stand_beside_each_other(double delaySeconds, bool alsoBeforeLargePicture)
+    {
+        _mina.Link.Set(delaySeconds: delaySeconds);
+        if (alsoBeforeLargePicture) _mina.Do(() =>
+        {
+            var picture = new SceneObject("Picture") { Layer = ProjectLayers.NumberOf(ProjectLayers.Grabbable) };
+            picture.Transform.Position = _mina.Position + new Vector3(0, 1.6f, 2);
+            picture.Add<BoxCollider>().Size = new Vector3(4, 3, 0.06f);
+        });
+        for (var count = 1; count <= 4; count++) _mina.Press("AddCamera");
+        Room.Until(() => CamerasOf(_mina).Count == 4);
+        var places = CamerasOf(_mina).ConvertAll(camera => camera.Transform.Position);
+        Assert.All(places, here => Assert.Single(places, other => Vector3.Distance(here, other) < 0.25f));
+    }
+
     [Fact]
     public void A_guest_gets_four_cameras_through_whoevers_tablet_deletes_none_of_others_and_takes_them_along()
     {

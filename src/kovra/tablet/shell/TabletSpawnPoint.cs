@@ -12,7 +12,13 @@ public sealed class TabletSpawnPoint : Behaviour
 {
     /// <summary>To the right and upwards, in steps of <see cref="size"/>; the best first.</summary>
     private static readonly Vector2[] Places =
-        [new(0, 0), new(1, 0), new(-1, 0), new(0, 1), new(1, 1), new(-1, 1), new(2, 0), new(-2, 0), new(2, 1), new(-2, 1)];
+    [
+        new(0, 0), new(1, 0), new(-1, 0), new(0, 1), new(1, 1), new(-1, 1), new(2, 0), new(-2, 0), new(2, 1), new(-2, 1),
+        new(0, -1), new(1, -1), new(-1, -1), new(2, -1), new(-2, -1), new(0, 2), new(1, 2), new(-1, 2), new(2, 2), new(-2, 2),
+    ];
+
+    /// <summary>Metres from the first place. A wall of notes may grow downwards; a picture there would stand on the floor.</summary>
+    private const float Lowest = -0.5f, Highest = 1.2f;
 
     /// <summary>Degrees to the side of the view; the best first.</summary>
     private static readonly float[] Turns = [0, 30, -30, 60, -60, 90, -90];
@@ -26,6 +32,9 @@ public sealed class TabletSpawnPoint : Behaviour
     /// <summary>Of the way to a free place. What stands there already is no obstacle: the next one appears beside it.</summary>
     private const float ShareInSight = 0.85f;
 
+    /// <summary>Over a slow line. Until then, nothing else gets the place of what was asked for.</summary>
+    private const float SecondsToAppear = 1;
+
     /// <summary>Metres, where the room does not say.</summary>
     public float distance = 2;
 
@@ -34,6 +43,8 @@ public sealed class TabletSpawnPoint : Behaviour
 
     /// <summary>Of the room that one thing needs: metres wide and high.</summary>
     public Vector2 size = Vector2.One;
+
+    private readonly List<(Vector3 Point, double Until)> _given = [];
 
     /// <summary>Moves there, for the spawner that is asked next.</summary>
     /// <param name="giving">What is about to give way, and so is not in the way.</param>
@@ -45,10 +56,22 @@ public sealed class TabletSpawnPoint : Behaviour
         var middle = spawner?.spawnOffset is { } offset && NetworkClient.LocalPlayer?.Transform is { } player
             ? player.Position + offset : eyes.Position;
         var facing = FacingAt(leastDistance > 0 ? FindFreeTurn() : 0);
-        var inView = Array.FindAll(Places, place => MathF.Abs(place.X) * size.X <= ahead);
+        var inView = Array.FindAll(Places, place => MathF.Abs(place.X) * size.X <= ahead && place.Y * size.Y is >= Lowest and <= Highest);
         var points = Array.ConvertAll(inView, place => ShortOfWalls(new Vector3(place * size, ahead), facing));
-        Transform.SetPose(points.FirstOrDefault(IsFree, points[0]), facing);
+        _given.RemoveAll(IsFreeAgain);
+        var cameras = Search.All<PlacedCamera>().Select(static camera => camera.Transform.Position);
+        Vector3[] taken = [.. cameras, .. _given.Select(static given => given.Point)];
+        // Beside all that hangs there; or before something; or at least not inside another one.
+        var best = points.Where(point => IsFree(point, FarthestPicture))
+            .Concat(points.Where(point => IsFree(point, farthest: 0)))
+            .Concat(points.Where(IsUntaken))
+            .Append(points[0]).First();
+        _given.Add((best, Time.Now + SecondsToAppear));
+        Transform.SetPose(best, facing);
         return Transform;
+
+        bool IsFreeAgain((Vector3 Point, double Until) given) =>
+            given.Until < Time.Now || giving != null && Vector3.Distance(given.Point, giving.Transform.Position) < size.X / 2;
 
         Quaternion FacingAt(float turn) => Rotation.FromAngles(0, eyes.Angles.Y + turn, 0);
 
@@ -70,13 +93,24 @@ public sealed class TabletSpawnPoint : Behaviour
             return Sight.ShortOfObstacles(eyes.Position, middle + Vector3.Transform(way, facing), walls);
         }
 
-        bool IsFree(Vector3 point) => Parts.All(part => SeesNothing(point + Vector3.Transform(new Vector3(part * size, 0), facing)));
+        bool IsFree(Vector3 point, float farthest) =>
+            IsUntaken(point) && Parts.All(part => SeesNothing(point + Vector3.Transform(new Vector3(part * size, 0), facing), farthest));
 
-        bool SeesNothing(Vector3 point)
+        // No ray meets cameras, and things that are still on their way here.
+        bool IsUntaken(Vector3 point) => !Array.Exists(taken, other => IsInLine(other, point));
+
+        bool IsInLine(Vector3 other, Vector3 point)
+        {
+            var sight = Vector3.Normalize(point - eyes.Position);
+            var depth = Vector3.Dot(other - eyes.Position, sight);
+            return depth > 0 && Vector3.Distance(other, eyes.Position + sight * depth) < size.X / 2;
+        }
+
+        bool SeesNothing(Vector3 point, float farthest)
         {
             var hits = new RayHit[8];
             var sight = new Ray(eyes.Position, point - eyes.Position);
-            var reach = MathF.Max(FarthestPicture, Vector3.Distance(eyes.Position, point) + ThicknessOfThings);
+            var reach = MathF.Max(farthest, Vector3.Distance(eyes.Position, point) + ThicknessOfThings);
             var count = Physics.RayCastAll(sight, hits, reach, things, alsoTriggers: true);
             return hits.Take(count).All(hit => hit.SceneObject == giving);
         }
