@@ -35,16 +35,22 @@ public static class Desk
 
     public static int Join(string? device = null)
     {
-        using (var claim = Claim("servers"))
-            if (claim != null) throw new LaunchException("There is nobody to join. Start Kovra with \"./run\" first.");
-        if (!File.Exists(AddressFile)) throw new LaunchException("Kovra is still starting. Try again in a moment.");
-
+        var addresses = FindServers();
         foreach (var person in (DemoPerson[])[DemoPerson.Jonas, DemoPerson.Sara, DemoPerson.David])
         {
             using var claim = Claim(person.Name);
-            if (claim != null) return JoinAs(person, device);
+            if (claim != null) return JoinAs(person, WithDevice(addresses, device));
         }
         throw new LaunchException("Every demo person has a window already.");
+    }
+
+    /// <summary>The launch settings that lead to the servers of the window that was opened first.</summary>
+    internal static Dictionary<string, string> FindServers()
+    {
+        using (var claim = Claim("servers"))
+            if (claim != null) throw new LaunchException("Kovra is not open. Start it with \"./run\" first.");
+        if (!File.Exists(AddressFile)) throw new LaunchException("Kovra is still starting. Try again in a moment.");
+        return File.ReadLines(AddressFile).Select(line => line.Split('=', 2)).ToDictionary(pair => pair[0], pair => pair[1]);
     }
 
     /// <summary>Takes an author straight into their room. Without a display they get a picture of it.</summary>
@@ -94,15 +100,14 @@ public static class Desk
         return client.ExitCode;
     }
 
-    private static int JoinAs(DemoPerson person, string? device)
+    private static int JoinAs(DemoPerson person, Dictionary<string, string> settings)
     {
         // Begins signed out each time, whoever used this window last.
         var data = Path.Combine(Folder, person.Name.ToLowerInvariant());
         if (Directory.Exists(data)) Directory.Delete(data, recursive: true);
-        var settings = File.ReadLines(AddressFile).Select(line => line.Split('=', 2)).ToDictionary(pair => pair[0], pair => pair[1]);
         settings["KOVRA_DATA_FOLDER"] = data;
-        if (IsSet("KOVRA_PILOT")) return OpenForPilot(WithDevice(settings, device)); // Whoever steers it signs in as well.
-        using var visitor = new Visitor(person, Folder, WithDevice(settings, device));
+        if (IsSet("KOVRA_PILOT")) return OpenForPilot(settings); // Whoever steers it signs in as well.
+        using var visitor = new Visitor(person, Folder, settings);
         visitor.SignIn();
         Say($"{person.Name} is signed in. Enter the same space in both windows to meet.");
         return visitor.Process.WaitForEnd();

@@ -4,6 +4,7 @@ const string Usage = """
     ./run            Kovra with its services and a server for each space in use; closing the window ends them all
     ./run --join     another window, signed in as another demo person, while Kovra runs
     ./run headset    the same in a simulated headset, or with "phone" on a phone; also as in "./run --join phone"
+    ./run add FILE   puts a picture, film, PDF or model of yours among the files on the tablets, while Kovra runs
     ./run tour       two demo people sign in and meet under a virtual screen, and leave pictures of it
     ./run tour NAME  only that chapter of the tour, as in "./run tour atrium"
     ./run try NAME   a room of your own in the place of the Atrium; see docs/make-a-room.md
@@ -23,6 +24,7 @@ try
         [var device and ("phone" or "headset")] => WithContent(() => Desk.Start(device)),
         ["--join" or "join"] => Desk.Join(),
         ["--join" or "join", var device and ("phone" or "headset")] => Desk.Join(device),
+        ["add", _, ..] => OwnFiles.Add(Desk.FindServers()["KOVRA_BACKEND"], args[1..]),
         ["tour", .. var chapters] => WithContent(() => Tour.Take(chapters)),
         ["try", var room] => WithContent(() => Desk.Try(room)),
         ["load-test"] => WithContent(() => LoadTest.Open()),

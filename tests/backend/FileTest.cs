@@ -29,6 +29,7 @@ public sealed class FileTest(SharedBackend shared) : IClassFixture<SharedBackend
     [Theory]
     [InlineData("chair.fbx", "application/octet-stream", "model", ".fbx")]
     [InlineData("CHAIR.OBJ", "text/plain", "model", ".obj")]
+    [InlineData("IMG_2.JPEG", "application/octet-stream", "image", ".jpg")]
     [InlineData("talk", "video/webm", "video", ".webm")]
     [InlineData("phone.MOV", "video/quicktime", "video", ".mov")]
     public void Whatever_a_room_can_show_is_taken(string fileName, string mimeType, string type, string ending)

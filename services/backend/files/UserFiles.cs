@@ -41,7 +41,7 @@ public sealed class UserFiles(Database database, Links links, string folder)
     /// <summary>Null for one that is not taken. For most models browsers know no type; then the ending of the name tells.</summary>
     public static string? TypeOf(IFormFile file) => file.ContentType is { } type && Endings.ContainsKey(type)
         ? type.ToLowerInvariant()
-        : Endings.FirstOrDefault(kind => file.FileName.EndsWith(kind.Value, StringComparison.OrdinalIgnoreCase)).Key;
+        : Endings.FirstOrDefault(kind => kind.Value == EndingOf(file.FileName)).Key;
 
     /// <summary>The samples and this person's own files as they travel, the newest first.</summary>
     public object[] For(Person person, string? type = null) =>
@@ -74,6 +74,9 @@ public sealed class UserFiles(Database database, Links links, string folder)
             """);
         return Tell(Find(id)!);
     }
+
+    private static string EndingOf(string name) =>
+        Path.GetExtension(name).ToLowerInvariant() is var ending && ending == ".jpeg" ? ".jpg" : ending;
 
     private object Tell(UserFile file) =>
         Tell(file.Id, file.Name, file.MimeType, links.Absolute($"/media/files/{file.StoredAs}"), file.CreatedAt);

@@ -1,0 +1,55 @@
+using System.Net;
+using System.Text.Json.Nodes;
+
+namespace Kovra.Launcher;
+
+/// <summary>Brings files from this machine to the demo people. By itself, a client adds nothing to their files but photos.</summary>
+public static class OwnFiles
+{
+    private static readonly DemoPerson[] Owners = [DemoPerson.Mina, DemoPerson.Jonas, DemoPerson.Sara, DemoPerson.David];
+
+    public static int Add(string backendAddress, params string[] files)
+    {
+        using var backend = new HttpClient { BaseAddress = new Uri(backendAddress) };
+        foreach (var file in files)
+        {
+            if (!File.Exists(file)) throw new LaunchException($"There is no file {Path.GetFullPath(file)}.");
+            foreach (var person in Owners) Add(backend, person, file);
+            Console.WriteLine($"{Path.GetFileName(file)} is there now. On the tablet, open Files and press the round arrow.");
+        }
+        return 0;
+    }
+
+    private static void Add(HttpClient backend, DemoPerson person, string file)
+    {
+        var signIn = new FormUrlEncodedContent([new("mobileNumber", person.Number), new("password", DemoPerson.Password)]);
+        var token = (string)Post(backend, "login", signIn)["data"]!["token"]!;
+        using var bytes = File.OpenRead(file);
+        var form = new MultipartFormDataContent
+        {
+            { new StringContent(Path.GetFileName(file)), "name" },
+            { new StreamContent(bytes), "file", Path.GetFileName(file) },
+        };
+        Post(backend, "uploadUserFile", form, token);
+    }
+
+    private static JsonNode Post(HttpClient backend, string what, HttpContent form, string? token = null)
+    {
+        var request = new HttpRequestMessage(HttpMethod.Post, $"/api/v1/{what}") { Content = form };
+        // Or the backend closes the line on a film that is too large for it, and nobody reads why.
+        request.Headers.ExpectContinue = true;
+        if (token != null) request.Headers.Add("Authorization", $"Token {token}");
+        using var answer = backend.Send(request);
+        if (answer.StatusCode == HttpStatusCode.RequestEntityTooLarge)
+            throw new LaunchException("This file is too large. The most is 64 MB.");
+        using var text = new StreamReader(answer.Content.ReadAsStream());
+        var told = JsonNode.Parse(text.ReadToEnd())!;
+        return answer.IsSuccessStatusCode ? told : throw new LaunchException(ReasonIn(told));
+    }
+
+    private static string ReasonIn(JsonNode answer)
+    {
+        var errors = answer["data"]?["errors"]?.AsObject().SelectMany(static field => field.Value!.AsArray()) ?? [];
+        return string.Join(' ', errors.Prepend(answer["message"] ?? answer["detail"]));
+    }
+}
