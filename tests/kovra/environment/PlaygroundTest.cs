@@ -188,6 +188,19 @@ public class PlaygroundTest
         Assert.InRange(mina.Position.X, 4, 8.5f);
     }
 
+    [Fact]
+    public void A_headset_slides_down_too_by_pointing_at_the_slide()
+    {
+        using var room = new TestRoom(room: "Playground");
+        var sara = room.EnterHeadset();
+        sara.Put(new Vector3(TowerX - 0.8f, TowerDeck + 0.05f, 9));
+        sara.PointAt(new Vector3(TowerX - 2.6f, TowerDeck - 0.6f, 9));
+        sara.PushStick(Vector2.UnitY);
+        room.Seconds(2);
+        Assert.InRange(sara.Position.Y, -0.1f, 0.1f);
+        Assert.InRange(sara.Position.X, 4, 8.5f);
+    }
+
     private static bool FinishesCourse(Person person)
     {
         var (hammer, ball) = (person.Find<AnimatedObstaclePush>().Transform, person.Find<BallObstacle>().Transform);

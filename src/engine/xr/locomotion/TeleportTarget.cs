@@ -24,14 +24,23 @@ public abstract class TeleportTarget : Interactable
 [OpenToPacks]
 public sealed class TeleportArea : TeleportTarget
 {
-    /// <summary>Degrees; what is steeper is a wall.</summary>
-    public float SlopeLimit { get; set; } = 45;
+    private const float SteepestStand = 45;
+
+    /// <summary>Metres that leave room for the round end of a body, which would else begin within the slope and be stuck.</summary>
+    private const float AboveSlide = 0.3f;
+
+    /// <summary>Degrees; what is steeper is a wall. Nobody stands on more than 45: whoever arrives there slides down.</summary>
+    public float SlopeLimit { get; set; } = SteepestStand;
 
     /// <summary>A zone below its object, such as the one that notices a lift's riders, is no floor and hides none.</summary>
     internal override bool IsFoundBy(Collider part) => !part.IsTrigger || part.SceneObject == SceneObject;
 
-    internal override (Vector3, float?)? DestinationOf(RayHit hit) =>
-        Vectors.Angle(hit.Normal, Vector3.UnitY) <= SlopeLimit ? (hit.Point, null) : null;
+    internal override (Vector3, float?)? DestinationOf(RayHit hit)
+    {
+        var slope = Vectors.Angle(hit.Normal, Vector3.UnitY);
+        if (slope > SlopeLimit) return null;
+        return (slope > SteepestStand ? hit.Point + Vector3.UnitY * AboveSlide : hit.Point, null);
+    }
 }
 
 /// <summary>One spot, wherever the ray meets it.</summary>
