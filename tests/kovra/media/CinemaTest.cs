@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kovra.Engine;
 using Kovra.Netcode;
 using Kovra.Network;
@@ -48,6 +49,28 @@ public sealed class CinemaTest
         {
             mina.Click(button);
             room.Seconds(0.3f);
+        }
+    }
+
+    /// <summary>They float before the eyes, wherever those look.</summary>
+    [Fact]
+    public void The_buttons_before_a_headsets_seat_hide_no_notice_and_no_speakers_name()
+    {
+        using var room = new TestRoom(room: "Cinema");
+        var sara = room.EnterHeadset();
+        var bar = sara.Do(() => Search.All<CinemaControls>()).Single(bar => bar.device == DeviceKind.Headset).bar!;
+        Assert.True(bar.Active);
+        Assert.True(Distances(bar).Min() > Distances(sara.Own<SpeakerList>().SceneObject).Max());
+
+        IEnumerable<float> Distances(SceneObject sheet)
+        {
+            var rect = (RectTransform)sheet.Transform;
+            foreach (var across in (float[])[0, 0.5f, 1])
+                foreach (var up in (float[])[0, 1])
+                {
+                    var place = new Vector3(rect.Rect.X + across * rect.Rect.Width, rect.Rect.Y + up * rect.Rect.Height, 0);
+                    yield return Vector3.Distance(sara.Eyes.Position, rect.ToWorldPoint(place));
+                }
         }
     }
 
