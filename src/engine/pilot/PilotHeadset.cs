@@ -32,13 +32,13 @@ internal sealed class PilotHeadset(Pilot pilot)
         return null;
     }
 
-    /// <summary>The buttons change when the hand has arrived, so that one command can throw.</summary>
+    /// <summary>The buttons change when the hand has arrived. Only the grip opens while it still moves, which throws.</summary>
     private async Task<object?> MoveHand(HandMove move)
     {
         var hand = Headset[move.Side];
         var stick = move.Stick == null ? hand.FedStick : new Vector2(Numbers(move.Stick, 2));
         var position = move.Touch == null ? Point(move.Position) : Locate(move.Touch);
-        await Glide(hand, Changed(hand.FedPose, position, move.Rotation, move.PointAt), move.Seconds);
+        await Glide(hand, Changed(hand.FedPose, position, move.Rotation, move.PointAt), move.Seconds, move.Grip);
         hand.FedTrigger = move.Trigger ?? hand.FedTrigger;
         hand.FedGrip = move.Grip ?? hand.FedGrip;
         hand.FedPrimary = move.Primary ?? hand.FedPrimary;
@@ -61,7 +61,7 @@ internal sealed class PilotHeadset(Pilot pilot)
         return null;
     }
 
-    private async Task Glide(Controller hand, TrackedPose to, float seconds)
+    private async Task Glide(Controller hand, TrackedPose to, float seconds, float? grip = null)
     {
         var from = hand.FedPose;
         if (from == to) return;
@@ -74,6 +74,7 @@ internal sealed class PilotHeadset(Pilot pilot)
             await Pilot.Frames(1);
         }
         hand.FedPose = to;
+        if (grip < hand.FedGrip) hand.FedGrip = grip.Value;
         await Pilot.Frames(1);
     }
 

@@ -6,6 +6,9 @@ public sealed class Clock
     /// <summary>A longer pause than this counts as this long, so that nobody falls through a floor after a stall.</summary>
     public const float LongestFrame = 1f / 3;
 
+    /// <summary>A hair less than a whole step still counts, or sums such as 3 x 0.02 would miss one.</summary>
+    private const double Hair = 1e-6;
+
     private double _now;
     private double _fixedNow;
     private float _delta;
@@ -27,6 +30,9 @@ public sealed class Clock
     /// <summary>Seconds from the last fixed step to this frame. Within a frame of several steps, each is nearer to it.</summary>
     public double SinceFixedStep => _now - _fixedNow;
 
+    /// <summary>Inside a fixed step: how many more this frame has. On a slow machine it has several.</summary>
+    public int FixedStepsLeft => (int)((SinceFixedStep + Hair) / FixedDelta);
+
     /// <summary>How far the frame stands between the last fixed step and the next, 0 to 1.</summary>
     public float FixedFraction => (float)Math.Clamp((_now - _fixedNow) / FixedDelta, 0, 1);
 
@@ -46,8 +52,7 @@ public sealed class Clock
 
     internal bool BeginFixedStep()
     {
-        // A hair less than a whole step still counts, or sums such as 3 x 0.02 would miss one.
-        if (Scale == 0 || _now - _fixedNow < FixedDelta - 1e-6) return false;
+        if (Scale == 0 || FixedStepsLeft == 0) return false;
         _fixedNow += FixedDelta;
         return _inFixedStep = true;
     }
@@ -64,6 +69,7 @@ public static class Time
     public static float UnscaledDelta => World.Current.Clock.UnscaledDelta;
     public static double FixedNow => World.Current.Clock.FixedNow;
     public static float FixedDelta => World.Current.Clock.FixedDelta;
+    public static int FixedStepsLeft => World.Current.Clock.FixedStepsLeft;
     public static long Frame => World.Current.Clock.Frame;
 
     public static float Scale

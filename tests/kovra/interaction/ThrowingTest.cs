@@ -91,6 +91,21 @@ public class ThrowingTest
     }
 
     [Theory]
+    [InlineData(0.2f)]
+    [InlineData(0.4f)]
+    public void At_six_frames_a_second_a_throw_is_one_too(float secondsOfSwing)
+    {
+        using var room = new TestRoom(scene: () => Things.AddBox("Throwable"), framesPerSecond: 6);
+        var sara = room.EnterHeadset();
+        sara.MoveHand(sara.Box().Position);
+        sara.Grip();
+        room.Seconds(1);
+        sara.MoveHand(sara.Hand().Position + new Vector3(0, 0.2f, 0.9f), seconds: secondsOfSwing, letsGo: true);
+        room.Seconds(1);
+        Assert.InRange(room.Server.Box().Position.Z, 5, 20);
+    }
+
+    [Theory]
     [InlineData("slow", "(below 2.0)")]
     [InlineData("one jump", "(below 2.0)")]
     [InlineData("two hands", "(two-hand grab — no throw)")]

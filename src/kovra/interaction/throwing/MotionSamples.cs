@@ -37,15 +37,18 @@ internal sealed class MotionSamples
     /// <summary>Call it in a fixed tick.</summary>
     public void Add(Transform thing, int mostSamples)
     {
-        var seconds = MathF.Max(Time.FixedDelta, 0.0001f);
+        // A hand moves the thing once a frame. On a slow machine a frame has several steps, and they share its way.
+        var share = 1f / (1 + Time.FixedStepsLeft);
+        var perSecond = share / MathF.Max(Time.FixedDelta, 0.0001f);
         var turn = thing.WorldRotation * Quaternion.Inverse(_previousRotation);
         // The shorter way round.
         if (turn.W < 0) turn = -turn;
         var axis = new Vector3(turn.X, turn.Y, turn.Z);
         var radians = 2 * MathF.Atan2(axis.Length(), turn.W);
-        _samples.Add(((thing.Position - _previousPosition) / seconds, axis.Normalized() * radians / seconds));
+        _samples.Add(((thing.Position - _previousPosition) * perSecond, axis.Normalized() * radians * perSecond));
         if (Count > mostSamples) _samples.RemoveAt(0);
-        Remember(thing);
+        _previousPosition = Vector3.Lerp(_previousPosition, thing.Position, share);
+        _previousRotation = Rotation.Slerp(_previousRotation, thing.WorldRotation, share);
     }
 
     private void Remember(Transform thing)

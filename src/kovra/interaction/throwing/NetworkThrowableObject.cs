@@ -124,6 +124,10 @@ public sealed partial class NetworkThrowableObject : NetworkComponent, IGripList
         IsGrabbed = false;
         var (linear, angular) = _samples.Mean;
         var fast = _samples.CountAtLeast(throwSpeedThreshold);
+        // On a slow machine a hand can swing and open within one frame, before the thing has followed it.
+        var isLongFrame = Time.Delta > minFastSamplesForThrow * Time.FixedDelta;
+        if (isLongFrame && happened.Interactor.Hand?.Speeds is var (swing, spin) && swing.Length() > linear.Length())
+            (linear, angular, fast) = (swing, spin, minFastSamplesForThrow);
         var isFast = linear.Length() >= throwSpeedThreshold && fast >= Math.Min(minFastSamplesForThrow, Math.Max(_samples.Count, 1));
         if (isFast && !usedMultiHandThisGrab && !happened.IsCancelled) Throw(linear, angular, fast);
         else Place(linear.Length());

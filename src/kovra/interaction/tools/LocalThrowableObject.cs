@@ -74,12 +74,7 @@ public sealed class LocalThrowableObject : Behaviour
         // A grab in flight was ignored, and its end must not begin a second throw.
         if (IsThrown || _isReturning) return;
         if (happened.Interactable.IsSelected) IsGrabbed = true;
-        else if (happened is { IsCancelled: false, Interactor.Hand: { } hand })
-        {
-            // A controller tells its speeds in the play area, which every turn of the user turns.
-            var toWorld = hand.Transform.Parent?.WorldRotation ?? Quaternion.Identity;
-            Release(Vector3.Transform(hand.Device.Velocity, toWorld), Vector3.Transform(hand.Device.AngularVelocity, toWorld));
-        }
+        else if (happened is { IsCancelled: false, Interactor.Hand.Speeds: var (linear, angular) }) Release(linear, angular);
         else Release(default, default);
     }
 
