@@ -73,9 +73,14 @@ public sealed class RayPointersTest : IDisposable
         Assert.True(_user.Right.Stick(0, 1).Arc.IsAiming);
     }
 
-    [Fact]
-    public void The_mouse_aims_the_simulated_hand_at_what_lies_under_it()
+    [Theory]
+    [InlineData(2), InlineData(0.6f)]
+    public void The_mouse_aims_the_simulated_hand_at_what_lies_under_it_however_far_it_reaches(float boardAhead)
     {
+        _board.Transform.Position = new Vector3(0, 1.6f, boardAhead);
+        _board.Transform.LocalScale = new Vector3(0.001f * boardAhead);
+        Input.State.FeedKey(Key.R, true);
+        _user.Test.Seconds(2);
         Input.State.FeedMouse(_button.Rect.ScreenPoint!.Value, Vector2.One);
         Input.State.FeedMouseButton(0, true);
         Input.State.FeedMouseButton(0, false);
@@ -94,6 +99,21 @@ public sealed class RayPointersTest : IDisposable
         Input.State.FeedKey(Key.G, false);
         _user.Test.Frames(3);
         Assert.True(tool.IsSelected);
+    }
+
+    [Theory]
+    [InlineData(0), InlineData(0.4f)]
+    public void The_mouse_and_the_grip_key_take_what_is_seen_past_a_thing_that_hangs_in_or_before_the_hand(float metresBefore)
+    {
+        var wanted = Box(new Vector3(0, 1.5f, 2), new Vector3(0.2f)).SceneObject.Add<GrabInteractable>();
+        Input.State.FeedMouse(Camera.Main!.ToScreen(wanted.Transform.Position).AsVector2(), Vector2.One);
+        _user.Test.Frames(3);
+        var hand = _user.Right.Ray.Ray;
+        Box(hand.At(metresBefore), new Vector3(0.1f)).SceneObject.Add<GrabInteractable>();
+        _user.Test.Frames(3);
+        Input.State.FeedKey(Key.G, true);
+        _user.Test.Frames(3);
+        Assert.True(wanted.IsSelected);
     }
 
     [Theory]

@@ -10,16 +10,24 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
 {
     private const float DegreesAPixel = 0.15f, SteepestLook = 85, RestingDegrees = 27;
     private const float StepSpeed = 1, PlayAreaRadius = 1.5f;
-    private const float ReachSpeed = 0.6f, UsualReach = 0.42f, ShortestReach = 0.2f, LongestReach = 1;
+    private const float ReachSpeed = 0.6f, UsualReach = 0.42f, ShortestReach = 0.2f, LongestReach = 0.7f;
     private const float FarAway = 10;
+
+    /// <summary>Metres that the hand keeps from a screen. In or behind it, its ray would meet no button.</summary>
+    private const float RoomToPoint = 0.2f;
+
+    /// <summary>Where the hand may hang, by the way from the eye to the usual shoulder, which comes first.</summary>
+    private static readonly (float Across, float Down)[] Shoulders = [(1, 1), (0.4f, 0.4f), (1.6f, 1.6f), (0.1f, 1.3f), (1.8f, 0.3f)];
 
     private readonly InputState _input = world.Input;
     private readonly RayHit[] _hits = new RayHit[16];
+    private readonly HandRoom _room = new();
     private HeadsetHint? _hint;
     private HandSide _side = HandSide.Right;
     private bool _followsMouse, _trigger, _primary, _wasClosedByKey;
-    private float _reach = UsualReach, _aimDistance = FarAway;
+    private float _reach = UsualReach, _reachBeforeScreen = LongestReach, _aimDistance = FarAway;
     private Vector2 _stick;
+    private Vector3 _shoulder = Shoulder(HandSide.Right);
 
     private Controller Hand => headset[_side];
 
@@ -89,6 +97,7 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
         LetGo();
         if (Hand.FedGrip == 0) Hand.FedPose = AtRest(_side, headset.Head.FedPose);
         _side = _side == HandSide.Left ? HandSide.Right : HandSide.Left;
+        _shoulder = Shoulder(_side);
         _followsMouse = _wasClosedByKey = false;
     }
 
@@ -143,17 +152,37 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
     {
         var sight = eye.ScreenRay(_input.MousePosition);
         // What is carried would come under the mouse, move the aim, and so move itself.
-        if (!Hand.Grip.IsHeld) _aimDistance = DistanceAlong(sight);
+        if (!Hand.Grip.IsHeld)
+        {
+            _aimDistance = DistanceAlong(sight, out var isOnScreen);
+            _reachBeforeScreen = isOnScreen ? MathF.Max(ShortestReach, _aimDistance - RoomToPoint) : LongestReach;
+        }
+        var reach = MathF.Min(_reach, _reachBeforeScreen);
         var towardsMouse = eye.Transform.ToLocalDirection(sight.Direction);
-        var place = Shoulder(_side) + Vectors.Lerp(Vector3.UnitZ, towardsMouse, 0.3f) * _reach;
-        var target = towardsMouse * MathF.Max(_aimDistance, _reach + 0.1f);
+        var fromShoulder = Vectors.Lerp(Vector3.UnitZ, towardsMouse, 0.3f) * reach;
+        var target = towardsMouse * MathF.Max(_aimDistance, reach + 0.1f);
+        if (!Hand.Grip.IsHeld) _shoulder = FindShoulder(eye.Transform, fromShoulder, target);
+        var place = _shoulder + fromShoulder;
         Hand.FedPose = headset.Head.FedPose.ToOuter(new TrackedPose(place, Rotation.Looking(target - place)));
     }
 
-    private float DistanceAlong(Ray sight)
+    /// <summary>The usual one, or the first of others about it that gives the hand room.</summary>
+    private Vector3 FindShoulder(Transform eye, Vector3 fromShoulder, Vector3 target)
+    {
+        var usual = Shoulder(_side);
+        foreach (var (across, down) in Shoulders)
+        {
+            var shoulder = usual * new Vector3(across, down, 1);
+            if (_room.IsFree(eye.ToWorldPoint(shoulder + fromShoulder), eye.ToWorldPoint(target))) return shoulder;
+        }
+        return usual;
+    }
+
+    private float DistanceAlong(Ray sight, out bool isOnScreen)
     {
         var solid = Physics.RayCast(sight, out var hit, FarAway) ? hit.Distance : FarAway;
-        if (Canvas.NearestInWorld(world, default, sight, solid, out var distance) != null) return distance;
+        isOnScreen = Canvas.NearestInWorld(world, default, sight, solid, out var distance) != null;
+        if (isOnScreen) return distance;
         // A tool that hangs in the air is no solid body, but can be taken.
         foreach (var met in _hits.AsSpan(0, Physics.RayCastAll(sight, _hits, solid, alsoTriggers: true)))
             if (met.SceneObject.FindInParents<Interactable>()?.IsFoundBy(met.Collider) == true) return met.Distance;
