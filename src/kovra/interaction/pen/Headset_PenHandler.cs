@@ -34,6 +34,7 @@ public sealed class Headset_PenHandler : HeadsetTool
     protected override SceneObject? Tool => penObject;
     protected override Transform? SpawnPoint => penSpawnPoint;
     protected override Vector3 FallbackScale => new(0.1f, 0.07120803f, 0.1f);
+    protected override (Vector3, Vector3) SpawnOffset => (spawnPositionOffset, spawnRotationOffset);
 
     private Vector3 TipPosition => (penTip ?? penObject?.Transform)?.Position ?? default;
     private bool IsTriggerDown => GetTriggerValue() >= triggerThreshold;
@@ -43,7 +44,7 @@ public sealed class Headset_PenHandler : HeadsetTool
         IsToolActive = enabled;
         if (enabled)
         {
-            Recall(spawnPositionOffset, spawnRotationOffset);
+            Recall();
             return;
         }
         _stroke.Cancel();

@@ -25,6 +25,9 @@ public abstract class HeadsetTool : NetworkComponent
     /// <summary>For a tool whose scale is zero.</summary>
     protected virtual Vector3 FallbackScale => Vector3.One;
 
+    /// <summary>In the spawn point's space; the angles in degrees.</summary>
+    protected virtual (Vector3 Position, Vector3 Angles) SpawnOffset => default;
+
     /// <summary>0 left, 1 right.</summary>
     protected int GrabbingHandIndex => _hand is { Side: HandSide.Left } ? 0 : 1;
 
@@ -33,6 +36,12 @@ public abstract class HeadsetTool : NetworkComponent
 
     /// <summary>Takes it out, or puts it away.</summary>
     public abstract void ToggleTool();
+
+    /// <summary>One that was left in the air comes to its place beside the tablet, which opens before the eyes.</summary>
+    public void MakeWayForTablet()
+    {
+        if (IsOut && !IsGrabbed && _throwable is { IsThrown: false }) Recall();
+    }
 
     /// <summary>These run on the owner's client alone.</summary>
     protected abstract void OnGrabbed();
@@ -46,13 +55,13 @@ public abstract class HeadsetTool : NetworkComponent
     protected virtual void OnDropped() => ReturnToPlayer();
 
     /// <summary>Brings the tool back to its spawn point, wherever it was.</summary>
-    protected void Recall(Vector3 positionOffset = default, Vector3 eulerOffset = default)
+    protected void Recall()
     {
         if (Tool is not { } tool || _throwable == null) return;
         _throwable.Reactivate(_home);
         var scale = _throwable.OriginalLocalScale.LengthSquared() > 0.0001f ? _throwable.OriginalLocalScale : FallbackScale;
         var spawn = HeadsetToolSpawnResolver.Resolve(playerRig, SpawnPoint, preferRight: true);
-        HeadsetToolSpawnResolver.PlaceAtSpawnWorldPose(tool.Transform, spawn, _home, scale, positionOffset, eulerOffset);
+        HeadsetToolSpawnResolver.PlaceAtSpawnWorldPose(tool.Transform, spawn, _home, scale, SpawnOffset.Position, SpawnOffset.Angles);
         tool.Find<NetworkTransform>()?.Jump();
     }
 

@@ -85,6 +85,7 @@ public sealed partial class Headset_NetworkPlayerRig : NetworkBasePlayer, IHeads
     {
         if (!IsLocalPlayer) return;
         PlaceTablet();
+        foreach (var tool in SceneObject.FindAllInChildren<HeadsetTool>()) tool.MakeWayForTablet();
         CmdSetTabletVisible(true);
     }
 
@@ -354,7 +355,20 @@ public sealed partial class Headset_NetworkPlayerRig : NetworkBasePlayer, IHeads
     {
         if (tabletLocation == null) return;
         var eyes = FindLocalRig()?.cameraAnchor ?? head;
-        _tablet?.Place(eyes == null ? tabletLocation.Position : InSight(tabletLocation.Position, eyes.Position), eyes);
+        var place = tabletLocation.Position;
+        _tablet?.Place(eyes == null ? place : InSight(BeyondHands(place, eyes.Position), eyes.Position), eyes);
+    }
+
+    /// <summary>A hand in or behind the tablet points away from its buttons, so it comes before one that is stretched out.</summary>
+    private Vector3 BeyondHands(Vector3 place, Vector3 eyes)
+    {
+        const float RoomToPoint = 0.2f, LongestArm = 0.8f;
+        var way = (place - eyes).Normalized();
+        var distance = Vector3.Distance(eyes, place);
+        foreach (var hand in (Transform?[])[localPlayer?.leftHand, localPlayer?.rightHand])
+            if (hand != null && Vector3.Dot(hand.Position - eyes, way) is < LongestArm and var reach)
+                distance = Math.Max(distance, reach + RoomToPoint);
+        return eyes + way * distance;
     }
 
     /// <summary>Short of a wall, or a picture that hangs there: they would hide the tablet, and with it the way out of the room.</summary>

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kovra.Engine;
+using Kovra.Tests.Interaction;
 
 namespace Kovra.Tests.Players;
 
@@ -56,6 +57,37 @@ public sealed class HeadsetTabletTest : IDisposable
         _room.Frames(2);
         _sara.PressButton();
         Assert.Equal(tablet, Seen.Position.X - _sara.Eyes.Position.X, 0.02f);
+    }
+
+    [Fact]
+    public void It_opens_beyond_an_outstretched_hand_whose_ray_presses_its_buttons()
+    {
+        _sara.MoveHand(_sara.Eyes.Position + new Vector3(0.65f, -0.1f, 0.05f));
+        _sara.PressButton(HandSide.Left);
+        _sara.RayClick(_sara.Own<VoiceMuteButton>());
+        _room.Until(() => _david.Copy(_sara.Own<NetworkVoiceChat>()).IsMuted);
+    }
+
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_pen_that_hangs_in_the_air_hides_none_of_its_buttons(bool wasUsed)
+    {
+        if (wasUsed)
+        {
+            _sara.TakePen();
+            _sara.MoveHand(_sara.Player.tabletLocation!.Position - Vector3.UnitX * 0.2f, seconds: 0.5f);
+            _sara.Grip(closed: false);
+            _sara.MoveHand(_sara.Eyes.Position + new Vector3(0.3f, -0.4f, -0.2f), seconds: 0.5f);
+        }
+        else _sara.RayClick(_sara.Find<Button>("Pen_Button"));
+        _sara.PressButton(HandSide.Left);
+        var eyes = _sara.Eyes.Position;
+        foreach (var button in _sara.Do(() => Own.SceneObject.FindAllInChildren<Button>()))
+        {
+            var sight = new Ray(eyes, button.Transform.Position - eyes);
+            Assert.Same(Own, _sara.Do(() => Physics.RayCast(sight, out var first, alsoTriggers: true) ? first.Transform : null));
+        }
     }
 
     [Fact]
@@ -129,6 +161,7 @@ public sealed class HeadsetTabletTest : IDisposable
         Take();
         _sara.PressButton();
         Assert.False(Own.SceneObject.Active || Seen.SceneObject.Active);
+        _sara.MoveHand(_sara.Eyes.Position + new Vector3(0.3f, -0.4f, -0.2f));
         _sara.PressButton();
         Assert.Same(_sara.Player.Transform, Own.Parent);
         Near.Equal(_sara.Player.tabletLocation!.Position, Seen.Position);
