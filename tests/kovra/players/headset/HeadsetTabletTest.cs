@@ -151,6 +151,17 @@ public sealed class HeadsetTabletTest : IDisposable
     }
 
     [Fact]
+    public void Help_says_that_the_other_hand_teleports_while_one_carries_something()
+    {
+        var row = _sara.Do(() => Search.First<HeadsetHelp>()!.whileOneHandIsFull!);
+        Assert.False(row.Active);
+        _sara.TakePen();
+        Assert.True(row.Active);
+        _sara.Grip(closed: false);
+        Assert.False(row.Active);
+    }
+
+    [Fact]
     public void A_ray_mutes_and_the_button_puts_the_tablet_away_even_from_the_hand()
     {
         _sara.PressButton();

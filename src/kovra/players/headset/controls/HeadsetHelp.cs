@@ -27,8 +27,9 @@ public sealed class HeadsetHelp : Behaviour
     public SceneObject[] whileWalkingIsAllowed = [], whileSeated = [], whileStanding = [], whereTasksAre = [];
 
     /// <summary>They stay when the card is folded.</summary>
-    public SceneObject? whileToolIsOut, whileToolIsHeld;
+    public SceneObject? whileToolIsOut, whileToolIsHeld, whileOneHandIsFull;
 
+    private readonly List<Interactor> _leftHand = [], _rightHand = [];
     private readonly List<HeadsetTool> _tools = [];
     private Headset_NetworkPlayerRig? _toolsOwner;
     private TeleportProvider? _teleports;
@@ -39,6 +40,8 @@ public sealed class HeadsetHelp : Behaviour
     protected override void OnStarted()
     {
         _teleports = rig?.SceneObject.FindInChildren<TeleportProvider>(alsoInactive: true);
+        rig?.leftHand?.SceneObject.FindAllInChildren(_leftHand, alsoInactive: true);
+        rig?.rightHand?.SceneObject.FindAllInChildren(_rightHand, alsoInactive: true);
         rows?.ActiveSelf = Preferences.Get(FoldedKey, 0) == 0;
         foldButton?.Clicked.AddListener(Fold);
         if (!Preferences.Exists(FoldedKey)) _teleports?.LocomotionEnded.AddListener(FoldWhenRead);
@@ -53,8 +56,11 @@ public sealed class HeadsetHelp : Behaviour
         foreach (var row in whileSeated) row.ActiveSelf = rig.SitPoint != null;
         foreach (var row in whileStanding) row.ActiveSelf = rig.SitPoint == null;
         foreach (var row in whereTasksAre) row.ActiveSelf = GeneratorPlatformTaskListUI.Instance != null && rig.SitPoint == null;
+        whileOneHandIsFull?.ActiveSelf = _teleports is { IsActive: true } && Carries(_leftHand) != Carries(_rightHand);
         ShowToolRows(rig.headset_NetworkPlayerRig);
     }
+
+    private static bool Carries(List<Interactor> hand) => hand.Exists(static part => part.Selected is GrabInteractable);
 
     private void ShowToolRows(Headset_NetworkPlayerRig? player)
     {
