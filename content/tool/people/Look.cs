@@ -78,6 +78,43 @@ internal sealed record Look
         Shoes = Rgb("#E8E8EE"),
     };
 
+    /// <summary>Characters of the rooms, whom nobody can be taken for.</summary>
+    public static readonly Look Guide = new()
+    {
+        Womanly = 1,
+        Stout = 0.3f,
+        Skin = Rgb("#D8A27C"),
+        Iris = Rgb("#5C6E3A"),
+        Lips = Rgb("#B9605C"),
+        Grin = 0.9f,
+        HasEarrings = true,
+        Hair = HairStyle.Long,
+        HairColor = Rgb("#B4AEA8"),
+        Top = TopStyle.Shirt,
+        TopColor = Rgb("#5F8F4E"),
+        Trim = Rgb("#F4EBD6"),
+        Trousers = Rgb("#8A6A4C"),
+        Flare = 0.6f,
+        Shoes = Rgb("#4E5B3A"),
+    };
+
+    public static readonly Look Host = new()
+    {
+        Stout = 0.2f,
+        Skin = Rgb("#C98F66"),
+        Iris = Rgb("#4A3420"),
+        Lips = Rgb("#B26A5A"),
+        Grin = 1,
+        HasBeard = true,
+        Hair = HairStyle.Curls,
+        HairColor = Rgb("#5A3420"),
+        Top = TopStyle.Stripes,
+        TopColor = Rgb("#F7EFE2"),
+        Trim = Rgb("#C93F38"),
+        Trousers = Rgb("#2F3350"),
+        Shoes = Rgb("#E9B23A"),
+    };
+
     /// <summary>0 to 1: figure, jaw, lashes and brows.</summary>
     public float Womanly { get; init; }
 

@@ -10,7 +10,11 @@ internal sealed class ShippedPeople : Maker
 
     public override void Make(string folder)
     {
-        (string Name, Look Look)[] people = [("base-avatar", Look.Base), .. Look.Six.Select((look, i) => ($"person-{i + 1}", look))];
+        (string Name, Look Look)[] people =
+        [
+            ("base-avatar", Look.Base), ("guide", Look.Guide), ("host", Look.Host),
+            .. Look.Six.Select((look, i) => ($"person-{i + 1}", look)),
+        ];
         Parallel.ForEach(people, person =>
             File.WriteAllBytes(Path.Combine(folder, $"{person.Name}.glb"), PersonFile.Write(Person.Of(person.Look))));
         File.WriteAllBytes(Path.Combine(folder, "moves.glb"), PersonFile.Write([], clips: Movements.Clips()));
