@@ -119,6 +119,23 @@ public sealed class SharingTest : IDisposable
         Assert.Single(models, model => model.Exists());
     }
 
+    [Theory, InlineData("avatars/1.glb", ".glb"), InlineData("far a+b.obj", ".obj")]
+    public void A_model_stands_on_the_floor_for_all_and_a_latecomer(string file, string extension)
+    {
+        var (mina, jonas) = (_room.Enter("Mina"), _room.Enter("Jonas"));
+        Models(mina).SpawnModel($"{_files.Address}/{file}", "Statue", extension);
+        _room.Seconds(0.3f);
+        var seenByMina = mina.Find<NetworkModelLoader>();
+        _room.Await(() => seenByMina.Model != null);
+        _room.Seconds(0.5f);
+        foreach (var person in (Person[])[mina, jonas, _room.Enter("Leyla")])
+        {
+            var model = person.Find<NetworkModelLoader>();
+            _room.Await(() => model.Model != null);
+            Assert.Equal(0, person.Do(() => model.Model!.FindAllInChildren<Renderer>().Min(part => part.Bounds.Min.Y)), 0.01f);
+        }
+    }
+
     [Fact]
     public void A_part_without_end_is_not_shown_and_the_rest_of_the_model_is_fitted()
     {

@@ -28,6 +28,9 @@ public sealed partial class NetworkModelLoader : NetworkComponent
     /// <summary>On a client, once it is shown.</summary>
     [NotInScenes] public SceneObject? Model { get; private set; }
 
+    /// <summary>Metres, as the model is shown.</summary>
+    [NotInScenes] public float Height { get; private set; }
+
     /// <summary>Escapes what follows the last slash: backends hand out file names as they were uploaded.</summary>
     public static string EncodeUrl(string url) =>
         url.LastIndexOf('/') + 1 is > 0 and var name ? url[..name] + Uri.EscapeDataString(url[name..]) : url;
@@ -108,6 +111,7 @@ public sealed partial class NetworkModelLoader : NetworkComponent
         modelContainer.LocalScale = new Vector3(scale);
         // A building is often modelled far from its origin, and would appear outside the room.
         model.Transform.LocalPosition -= bounds.Center;
+        Height = bounds.Size.Y * scale;
         Log.Info($"📏 Applied Scale Factor: {scale} (Max Dim: {longest} -> {maxModelHeight})");
 
         var collider = SceneObject.FindOrAdd<BoxCollider>();

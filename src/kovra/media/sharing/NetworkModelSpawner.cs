@@ -7,6 +7,12 @@ namespace Kovra.Network;
 /// <summary>Puts 3D models into the room. Each guest has one: it gives way to the next, and leaves with its guest.</summary>
 public sealed partial class NetworkModelSpawner : SharedFileSpawner
 {
+    /// <summary>Metres. No honest client reports more.</summary>
+    private const float Tallest = 20;
+
+    /// <summary>Metres below a new model in which it finds a floor.</summary>
+    private const float DeepestFloor = 10;
+
     public Template? grabbableModelTemplate;
 
     /// <summary>A model can have a million triangles, and every client draws all of them.</summary>
@@ -22,6 +28,9 @@ public sealed partial class NetworkModelSpawner : SharedFileSpawner
 
     [Command(FromAnyone = true)]
     public partial void CmdSpawnModel(string? url, string? name, string? extension, Vector3 position, Quaternion rotation);
+
+    /// <summary>Lets the sender's new model stand on what is below it. Only clients know how high it is.</summary>
+    [Command(FromAnyone = true)] public partial void CmdSetDownModel(float height);
 
     /// <param name="extension">Says which kind of file it is, such as ".glb".</param>
     public void SpawnModel(string? modelUrl, string? modelName, string? extension, Transform? spawnPoint = null)
@@ -44,7 +53,11 @@ public sealed partial class NetworkModelSpawner : SharedFileSpawner
         CmdSpawnModel(modelUrl, modelName, extension, position, rotation);
     }
 
-    protected override void OnArrived(SceneObject container) => OwnModel = container;
+    protected override void OnArrived(SceneObject container)
+    {
+        OwnModel = container;
+        if (container.Find<NetworkModelLoader>() is { Model: not null } loader) CmdSetDownModel(loader.Height);
+    }
 
     protected override void OnCreated() => SceneSingleton.Register(this);
 
@@ -80,6 +93,27 @@ public sealed partial class NetworkModelSpawner : SharedFileSpawner
         NetworkServer.Spawn(container);
         playerModels.Add(container, sender);
         Log.Info($"✅ [Server] Model spawned and tracked for player (Connection {sender.Id}). Total tracked models: {playerModels.Count}");
+    }
+
+    private void RunCmdSetDownModel(float height)
+    {
+        if (Sender is not { } sender || height is < 0 or > Tallest || playerModels.NewestOf(sender.Guest) is not { } model) return;
+        // Whoever has taken it meanwhile has put it elsewhere.
+        var (place, start) = (model.Transform, model.Find<GrabbableSpawnSnapshot>());
+        if (start?.TryGetSpawnTransform(out var position, out _) != true || position != place.Position) return;
+        if (FindFloor(position) is not { } floor) return;
+        model.Find<SharedBody>()?.PutAt(floor + Vector3.UnitY * height / 2, place.WorldRotation);
+        start.RecordSnapshot();
+    }
+
+    private static Vector3? FindFloor(Vector3 above)
+    {
+        var things = 1 << ProjectLayers.NumberOf(ProjectLayers.Grabbable);
+        var hits = new RayHit[8];
+        var count = Physics.RayCastAll(new Ray(above, -Vector3.UnitY), hits, DeepestFloor, Layers.DefaultMask & ~things);
+        foreach (var hit in hits.AsSpan(0, count))
+            if (NetworkBasePlayer.Behind(hit.Collider) == null) return hit.Point;
+        return null;
     }
 
     private void OnServerDisconnect(NetworkConnection connection)

@@ -41,6 +41,9 @@ public sealed class TabletSpawnPoint : Behaviour
     /// <summary>Metres, for what looks back at the user. Where a wall is nearer ahead, or leaves are, it appears to the side.</summary>
     public float leastDistance;
 
+    /// <summary>Metres below the eyes, for what will stand on the floor.</summary>
+    public float depth;
+
     /// <summary>Of the room that one thing needs: metres wide and high.</summary>
     public Vector2 size = Vector2.One;
 
@@ -54,9 +57,9 @@ public sealed class TabletSpawnPoint : Behaviour
         var things = 1 << ProjectLayers.NumberOf(ProjectLayers.Grabbable);
         var ahead = MathF.Max(spawner?.spawnDistance ?? distance, 0);
         var middle = spawner?.spawnOffset is { } offset && NetworkClient.LocalPlayer?.Transform is { } player
-            ? player.Position + offset : eyes.Position;
+            ? player.Position + offset : eyes.Position - Vector3.UnitY * depth;
         var facing = FacingAt(leastDistance > 0 ? FindFreeTurn() : 0);
-        var inView = Array.FindAll(Places, place => MathF.Abs(place.X) * size.X <= ahead && place.Y * size.Y is >= Lowest and <= Highest);
+        var inView = Array.FindAll(Places, place => MathF.Abs(place.X) * size.X <= ahead && IsAtGoodHeight(place.Y * size.Y));
         var points = Array.ConvertAll(inView, place => ShortOfWalls(new Vector3(place * size, ahead), facing));
         _given.RemoveAll(IsFreeAgain);
         var cameras = Search.All<PlacedCamera>().Select(static camera => camera.Transform.Position);
@@ -69,6 +72,9 @@ public sealed class TabletSpawnPoint : Behaviour
         _given.Add((best, Time.Now + SecondsToAppear));
         Transform.SetPose(best, facing);
         return Transform;
+
+        // What has a place on the floor has no other above or below it.
+        bool IsAtGoodHeight(float height) => depth == 0 ? height is >= Lowest and <= Highest : height == 0;
 
         bool IsFreeAgain((Vector3 Point, double Until) given) =>
             given.Until < Time.Now || giving != null && Vector3.Distance(given.Point, giving.Transform.Position) < size.X / 2;
