@@ -46,6 +46,7 @@ internal sealed class SimulatedBody
         {
             TakeFreedom();
             _body.Velocity = Limited(value, Fastest);
+            WakeFor(value);
         }
     }
 
@@ -56,6 +57,7 @@ internal sealed class SimulatedBody
         {
             TakeFreedom();
             _body.AngularVelocity = Limited(value, FastestTurn);
+            WakeFor(value);
         }
     }
 
@@ -134,6 +136,12 @@ internal sealed class SimulatedBody
 
     /// <summary>2D bodies all meet in one plane, at whatever depth their objects are shown.</summary>
     private Vector3 OwnerPosition => _owner.Is2D ? _owner.Transform.Position with { Z = 0 } : _owner.Transform.Position;
+
+    /// <summary>What has lain still for a while sleeps, and would keep its new speed without ever moving.</summary>
+    private void WakeFor(Vector3 speed)
+    {
+        if (speed != default && !_body.IsActive) _body.SetActivationState(true);
+    }
 
     /// <summary>The library drops at once what speed a body may not have, so it has to know first what is allowed.</summary>
     private void TakeFreedom()
