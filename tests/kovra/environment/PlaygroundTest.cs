@@ -27,6 +27,29 @@ public class PlaygroundTest
         }
     }
 
+    [Theory]
+    [InlineData(DeviceKind.Desktop)]
+    [InlineData(DeviceKind.Phone)]
+    [InlineData(DeviceKind.Headset)]
+    public void Confetti_greets_who_comes_over_the_whole_course_for_everybody_but_not_who_has_fallen(DeviceKind device)
+    {
+        using var room = new TestRoom(room: "Playground");
+        var (mina, jonas) = (room.Enter("Mina", device), room.EnterDesktop("Jonas"));
+        var cannon = jonas.Find<SoundSource>("Left confetti");
+        var paper = cannon.SceneObject.FindInChildren<ParticleSystem>()!;
+        Vector3 start = new(CourseX, Deck + 0.05f, -9.7f), water = new(CourseX + 2.5f, 0.05f, 5), finish = new(CourseX, Deck + 0.05f, 11);
+        foreach (var place in (Vector3[])[start, water, finish])
+        {
+            mina.Put(place);
+            room.Seconds(0.5f);
+        }
+        Assert.Equal((false, 0), (cannon.IsPlaying, paper.Count));
+        mina.Put(start);
+        room.Seconds(0.5f);
+        mina.Put(finish);
+        room.Until(() => cannon.IsPlaying && paper.Count > 100);
+    }
+
     [Fact]
     public void Who_comes_late_finds_all_rides_and_obstacles_where_the_others_see_them()
     {

@@ -159,7 +159,7 @@ public sealed class WorkshopTest
 
     private static TestRoom Open()
     {
-        var room = new TestRoom(room: "Workshop", settings: usual => usual with { ScriptFolder = ShippedContent.Folders("served/Lua")[1] });
+        var room = new TestRoom(room: "Workshop");
         room.Until(() => room.Server.Find<LuaEngine>().isLoaded);
         return room;
     }

@@ -189,6 +189,7 @@ public sealed class TestRoom : IDisposable
             Backend = _backend,
             Content = Nowhere,
             Room = _room ?? "",
+            ScriptFolder = _room == null ? "" : ShippedContent.Folders("served/Lua")[1],
             DataFolder = Path.Combine(_folder.FullName, $"{_opened++}"),
         });
         var world = new World(settings?.Invoke(usual) ?? usual);
