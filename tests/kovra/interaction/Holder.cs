@@ -121,6 +121,14 @@ internal sealed class PhoneHolder(TestRoom room, Person person) : ViewHolder(roo
         Drag(Middle * new Vector2(1.5f, 1.3f), new Vector2(right, -down) * pixelsPerDegree, frames);
     }
 
+    /// <summary>The button asks first, and a double tap is no answer.</summary>
+    public void Delete()
+    {
+        Person.Click(Panel.deleteBtn!);
+        Room.Seconds(0.5f);
+        Person.Click(Panel.deleteBtn!);
+    }
+
     private void WithGizmo(Button mode, Vector2 handle, float upwards)
     {
         Person.Click(mode);

@@ -218,10 +218,10 @@ public class HoldingTest
         var mina = (ViewHolder)Holder.Enter(room, kind);
         var jonas = room.Enter("Jonas");
         mina.Take();
-        if (mina is PhoneHolder { Panel: var panel })
+        if (mina is PhoneHolder phone)
         {
-            mina.Person.Click(panel.scaleBtn!);
-            mina.Person.Click(panel.deleteBtn!);
+            mina.Person.Click(phone.Panel.scaleBtn!);
+            phone.Delete();
             room.Seconds(0.1f);
         }
         else

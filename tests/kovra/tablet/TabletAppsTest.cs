@@ -112,7 +112,7 @@ public sealed class TabletAppsTest
         room.Seconds(0.5f);
 
         if (device == DeviceKind.Headset) mina.MoveHand(mina.Hand().Position + Vector3.UnitZ * 0.6f, seconds: 0.15f, letsGo: true);
-        else if (device == DeviceKind.Phone) mina.Click(mina.Find<Android_GizmoUI>().deleteBtn!);
+        else if (device == DeviceKind.Phone) new Interaction.PhoneHolder(room, mina).Delete();
         else mina.Tap(Key.Delete);
         room.Until(() => own.IsDestroyed && seen.IsDestroyed, mostSeconds: 3);
     }

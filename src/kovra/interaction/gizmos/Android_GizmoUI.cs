@@ -98,7 +98,7 @@ public sealed class Android_GizmoUI : Behaviour
         rotateBtn?.Clicked.AddListener(() => SetMode(GizmoMode.Rotate));
         scaleBtn?.Clicked.AddListener(() => SetMode(GizmoMode.Scale));
         distanceButton?.Clicked.AddListener(() => SetMode(GizmoMode.Distance));
-        deleteBtn?.Clicked.AddListener(HandleDeletePressed);
+        AsksFirst.ConfirmedBy(deleteBtn)?.AddListener(HandleDeletePressed);
         Hide();
         HideDeleteButton();
     }

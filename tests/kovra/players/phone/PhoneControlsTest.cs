@@ -61,6 +61,24 @@ public class PhoneControlsTest
     }
 
     [Fact]
+    public void One_tap_on_Delete_asks_and_only_the_answer_removes_the_thing_for_everybody()
+    {
+        using var room = new TestRoom(scene: () => Things.AddBox());
+        var (mina, thumbs) = room.EnterPhone(settings: usual => usual with { Language = InterfaceLanguage.Persian });
+        var seen = room.Enter("Jonas").Box().SceneObject;
+        thumbs.Tap("Grab_Button");
+        thumbs.Tap("Delete");
+        Assert.True(thumbs.Sees("Question") && seen.Active);
+        Assert.False(mina.Find<Button>("Question").IsTextCut);
+        room.Seconds(6);
+        Assert.False(thumbs.Sees("Question"));
+
+        thumbs.Tap("Delete");
+        thumbs.Tap("Question");
+        Assert.False(seen.Active);
+    }
+
+    [Fact]
     public void The_tablet_hides_the_buttons_and_blocks_changes_until_it_is_put_away()
     {
         using var room = new TestRoom();
