@@ -20,6 +20,8 @@ internal static class HostChapter
         tour.Show(mina, "gathered", "Mina has gathered Jonas");
         if (Distance() > 5) throw new LaunchException("Jonas was gathered, but is still far from Mina.");
         mina.Click("Button_Reset");
+        mina.Wait(0.5);
+        mina.Click("Question");
         tour.Show(mina, "reset", "She has reset the room");
 
         jonas.LookAt(his, hers, degreesDown: 0);

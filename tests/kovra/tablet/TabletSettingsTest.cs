@@ -26,7 +26,10 @@ public class TabletSettingsTest
         Assert.True(room.Server.Find<NetworkAdminManager>().ObjectsAreLocked);
         Expect("Button_Gather", "Gather complete — teleported 1/1 player(s).");
         Expect("Button_Gather", "All players are already nearby.");
-        Expect("Button_Reset", "Room reset complete (1 object(s) restored).");
+        host.Press("Button_Reset");
+        room.Seconds(0.6f);
+        Assert.False(host.Reads("Room reset")); // What was sorted would be in disorder for everybody.
+        Expect("Question", "Room reset complete (1 object(s) restored).");
         host.Press("Button_DeleteAll");
         Assert.Equal("Delete 1 thing for everybody", host.OnTablet<Button>("Question").Text);
         room.Seconds(6);

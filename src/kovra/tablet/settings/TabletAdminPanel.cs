@@ -20,7 +20,7 @@ internal sealed class TabletAdminPanel(TabletSettingsApp app)
         app.deleteAllObjectsButton?.Find<AsksFirst>()?.Wording = DescribeDeletion;
         controls.To(AsksFirst.ConfirmedBy(app.deleteAllObjectsButton), OnDeleteAllObjectsClicked);
         controls.To(app.gatherPlayersButton?.Clicked, OnGatherPlayersClicked);
-        controls.To(app.resetRoomButton?.Clicked, OnResetRoomClicked);
+        controls.To(AsksFirst.ConfirmedBy(app.resetRoomButton), OnResetRoomClicked);
         RefreshAccess();
     }
 
