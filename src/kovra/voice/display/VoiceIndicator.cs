@@ -60,6 +60,8 @@ public sealed class VoiceIndicator : FollowsLanguage
             OwnVoiceState.Muted => ("You are muted", Theme.Danger),
             OwnVoiceState.TurnedDown => ("Your microphone volume is 0", Theme.WarmAccent),
             OwnVoiceState.Suppressed => ("The room does not hear you", Theme.WarmAccent),
+            // A phone has its own, and buttons on both sides of these words.
+            _ when SceneObject.World.Settings.Device == DeviceKind.Phone => ("No microphone. Tap here.", Theme.WarmAccent),
             _ => ("No microphone. Plug one in and press here.", Theme.WarmAccent),
         };
         var isHeard = State is OwnVoiceState.Heard or OwnVoiceState.HeardInCircle;

@@ -78,6 +78,22 @@ public class PhoneControlsTest
         Assert.False(seen.Active);
     }
 
+    [Theory, InlineData(InterfaceLanguage.English), InlineData(InterfaceLanguage.Persian)]
+    public void Words_about_a_missing_microphone_do_not_lie_on_the_buttons_beside_them(InterfaceLanguage language)
+    {
+        using var room = new TestRoom();
+        var (mina, thumbs) = room.EnterPhone(settings: usual => usual with { Language = language });
+        var voice = mina.Find<VoiceIndicator>();
+        if (voice.State == OwnVoiceState.Muted) mina.Click(voice.button!);
+        room.Until(() => voice.State == OwnVoiceState.NoMicrophone);
+        room.Seconds(0.1f);
+        Assert.True(thumbs.Sees("Confetti_Button"));
+        Assert.True(Area(mina.Find<Button>("Confetti_Button")).XMax < Area(voice.button!).X);
+        Assert.True(Area(voice.button!).XMax < Area(mina.Find<Button>("Tablet_Button")).X);
+
+        Rect Area(Button button) => mina.Do(() => ThumbRule.AreaOnScreen(button.Rect));
+    }
+
     [Fact]
     public void The_tablet_hides_the_buttons_and_blocks_changes_until_it_is_put_away()
     {
