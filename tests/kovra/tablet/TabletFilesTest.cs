@@ -165,6 +165,8 @@ public sealed class TabletFilesTest
         Assert.Equal(["Demo PDF"], Listed());
         Type("");
         Assert.Equal(["Demo Video"], Listed());
+        mina.Press("Demo");
+        place.Room.Await(() => Listed() is ["Balloons.mp4"]);
 
         place.Files.Clear();
         mina.Press("Refresh");

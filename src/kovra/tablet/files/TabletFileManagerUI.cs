@@ -89,7 +89,7 @@ public sealed class TabletFileManagerUI : Behaviour
         Log.Info("📱 [TabletFileManagerUI] Initializing for owner");
         foreach (var (button, category) in Filters) _listening.To(button?.Clicked, () => Choose(category));
         _listening.To(btnRefresh?.Clicked, RefreshFiles);
-        _listening.To(btnDemo?.Clicked, ShowDemoFiles);
+        _listening.To(btnDemo?.Clicked, ToggleDemoFiles);
         _listening.To(searchInput?.ValueChanged, OnSearchChanged);
         _listening.To(FileDataManager.Instance.OnFilesLoaded, OnFilesLoaded);
         _listening.To(FileDataManager.Instance.OnLoadError, OnLoadError);
@@ -102,6 +102,13 @@ public sealed class TabletFileManagerUI : Behaviour
     }
 
     protected override void OnDestroyed() => _listening.End();
+
+    /// <summary>Who has only looked at them expects the lit button to lead back to the own files.</summary>
+    private void ToggleDemoFiles()
+    {
+        if (_showingDemoFiles) RefreshFiles();
+        else ShowDemoFiles();
+    }
 
     /// <summary>A search goes through all categories, so that its words would hide what a button promises.</summary>
     private void Choose(FileCategory category)
