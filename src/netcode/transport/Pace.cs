@@ -35,6 +35,7 @@ sealed class Pace
 
     private readonly RoundTrips _trips = new();
     private readonly RepeatAllowance _repeats = new();
+    private readonly FullLine _fullLine = new();
     private double _rate = FirstRate;
     private double _rateBeforeQueue;
     private bool _isQueueing;
@@ -74,6 +75,9 @@ sealed class Pace
 
     public void Measured(double roundTrip) => _trips.Add(roundTrip);
 
+    /// <summary>The newest of all packets that are known to have arrived was there at this time.</summary>
+    public void ArrivedBy(double time) => _fullLine.ArrivedBy(time);
+
     public void Left(int size)
     {
         UnderWay += size;
@@ -86,6 +90,7 @@ sealed class Pace
     {
         UnderWay -= size;
         _arrived += size;
+        _fullLine.Arrived(size);
         LossShare -= LossShare / 128;
     }
 
@@ -99,6 +104,7 @@ sealed class Pace
     public void ArrivedAfterAll(int size)
     {
         _arrived += size;
+        _fullLine.Arrived(size);
         _lost = Math.Max(0, _lost - size);
         LossShare = Math.Max(0, LossShare - 1.0 / 128);
     }
@@ -154,7 +160,8 @@ sealed class Pace
         _mostCarriedLately = Math.Max(_mostCarriedLately, carried);
 
         // Where some packets always take longer, even the fastest of a few may have done so.
-        var delay = _trips.TakeDelay() - _trips.Variance;
+        var waited = _trips.TakeDelay();
+        var delay = waited - Math.Max(_trips.Variance, 2 * _trips.Jitter);
         _lateLooks = delay > ShortDelay ? _lateLooks + 1 : 0;
         var isLosing = _lost > FewLost && _lost > HeavyLoss * (_lost + _arrived);
         // Who sends no more than the line has carried before has hardly filled it: then only a delay that stays counts.
@@ -164,7 +171,7 @@ sealed class Pace
             if (!_isQueueing) _rateBeforeQueue = _rate;
             _isQueueing = true;
             _queuedAt = now;
-            _repeats.NoteQueue(now, carried);
+            _repeats.NoteQueue(now, _fullLine.BytesPerSecond);
             // Without heavy losses this may be a false alarm, and most of what has just arrived would still do so.
             var fits = isLosing ? 0.8 * _carried : Math.Max(0.8 * carried, 0.75 * _mostCarried);
             _rate = Math.Min(_rate, Math.Max(SmallestRate, fits));
@@ -174,7 +181,8 @@ sealed class Pace
             // The longer all goes well, the bolder.
             var boldness = Math.Min(1, Math.Pow((now - _queuedAt) / SecondsUntilBold, 2));
             _isQueueing = false;
-            _repeats.NoteCalm(now, sent, delay);
+            _fullLine.NoteNoQueue();
+            _repeats.NoteCalm(now, sent, waited - _trips.Variance);
             if (_wasFull) _rate = Math.Min(LargestRate, _rate * (1 + boldness));
             if (isLosing) _rate = Math.Min(_rate, Math.Max(SmallestRate, 1.3 * carried));
         }
@@ -187,7 +195,7 @@ sealed class Pace
     private void Forget(double now)
     {
         // Where sending less has not helped, the way itself has become longer.
-        if (_trips.Forget() > LongDelay && _isQueueing)
+        if (_trips.Forget() > ShortDelay && now - _queuedAt < SecondsToForget)
         {
             _rate = _rateBeforeQueue;
             _queuedAt = double.NegativeInfinity;

@@ -13,12 +13,15 @@ sealed class RepeatAllowance
     private const double SecondsInReserve = 0.025;
 
     // One speaker whose words leave twice, each time in a packet of their own, takes about so much.
-    private const double RateWithCopies = 9_000;
+    private const double RateWithCopies = 9_800;
 
     // The first words of one speaker can leave twice.
     private const double FirstRate = 2 * Pace.SmallestRate;
     private const double FirstSteps = 1.12, StepsAfterQueue = 1.02;
     private const double ClearSuccess = 1.3;
+
+    // A queue has to go before more is repeated: on a line that is used nearly to the full, it would stay.
+    private const double ShareWhileQueueing = 0.7;
 
     // Seconds.
     private const double FirstSign = 0.01;
@@ -27,7 +30,9 @@ sealed class RepeatAllowance
     // Bytes a second, with all that leaves once.
     private double _rate = FirstRate;
     private double _rateBeforeTry;
+    private double _rateBeforeQueue;
     private bool _isTrying;
+    private bool _isQueueing;
     private double _pause = ShortestPause;
     private double _pausedUntil = double.NegativeInfinity;
     private double _room;
@@ -48,7 +53,7 @@ sealed class RepeatAllowance
 
     public void Refill(double seconds, double mostBytesPerSecond)
     {
-        var rate = Math.Min(_rate, mostBytesPerSecond);
+        var rate = Math.Min(_isQueueing ? ShareWhileQueueing * _rate : _rate, mostBytesPerSecond);
         _room = Math.Min(_room + seconds * rate, (seconds + Pace.LongestBurst) * rate);
     }
 
@@ -56,9 +61,11 @@ sealed class RepeatAllowance
     /// <param name="delay">Seconds that even the fastest packet has waited in it.</param>
     public void NoteCalm(double now, double bytesPerSecond, double delay)
     {
+        if (delay < FirstSign) _isQueueing = false;
         if (_isTrying && delay > FirstSign)
         {
-            _rate = _rateBeforeTry;
+            _rate = _rateBeforeQueue = _rateBeforeTry;
+            _isQueueing = true;
             Pause(now);
         }
         else if (now < _pausedUntil) _rate = Math.Max(_rate, 0.92 * bytesPerSecond);
@@ -67,16 +74,22 @@ sealed class RepeatAllowance
     }
 
     /// <summary>Packets have queued. A line with no room to spare is used nearly to the full, or too few words leave twice.</summary>
-    /// <param name="bytesPerSecond">What has arrived meanwhile: a line that has become narrow takes no more.</param>
+    /// <param name="bytesPerSecond">What the line carries, as far as it is known by now. The longer the queue lasts, the better.</param>
     public void NoteQueue(double now, double bytesPerSecond)
     {
+        if (!_isQueueing) _rateBeforeQueue = _rate;
+        _isQueueing = true;
         Pause(now);
-        var fits = Math.Max(0.85 * bytesPerSecond, Math.Min(0.92 * bytesPerSecond, RateWithCopies));
-        _rate = Math.Min(_rate, Math.Max(fits, 0.7 * _rate));
+        var fits = Math.Max(0.85 * bytesPerSecond, Math.Min(0.97 * bytesPerSecond, RateWithCopies));
+        _rate = Math.Min(_rateBeforeQueue, Math.Max(fits, 0.7 * _rate));
     }
 
     /// <summary>It was none: the way itself has become longer.</summary>
-    public void ForgetQueue() => _pausedUntil = double.NegativeInfinity;
+    public void ForgetQueue()
+    {
+        _pausedUntil = double.NegativeInfinity;
+        _isQueueing = false;
+    }
 
     private bool LosesPackets(double now) => now - _lostAt < SecondsToRepeat;
 

@@ -13,6 +13,9 @@ sealed class RoundTrips
     public double Average { get; private set; } = 0.1;
     public double Variance { get; private set; } = 0.05;
 
+    /// <summary>The variance over some seconds. A queue that forms hardly changes it.</summary>
+    public double Jitter { get; private set; }
+
     /// <summary>Without any queue on the way.</summary>
     public double Base => Math.Min(Math.Min(Shortest, _shortestNow), Average);
 
@@ -30,6 +33,7 @@ sealed class RoundTrips
             _isMeasured = true;
         }
         Variance += (Math.Abs(seconds - Average) - Variance) / 4;
+        Jitter += (Math.Abs(seconds - Average) - Jitter) / 128;
         Average += (seconds - Average) / 8;
         _shortestNow = Math.Min(_shortestNow, seconds);
         _answers++;

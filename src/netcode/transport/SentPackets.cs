@@ -65,6 +65,7 @@ sealed class SentPackets(ReliableSender reliable, Pace pace)
             if (arrived) for (var i = number; i >= last; i--) Arrived(ref this[i]);
             number -= run;
         }
+        pace.ArrivedBy(now - delay);
         if (GiveUpBefore(newestAt - pace.BaseRoundTrip / 16 - 0.004, newest) is > 0 and var lost) pace.NoteLoss(now, lost);
         return true;
     }
