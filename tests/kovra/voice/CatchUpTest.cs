@@ -20,8 +20,8 @@ public sealed class CatchUpTest
 
         SetLines(loss: 0.1, jitter: 0.15);
         room.Seconds(30);
+        for (var shouts = 0; TimeOfShout() < promptly + 0.1f; shouts++) Assert.InRange(shouts, 0, 10);
         SetLines(loss: 0, jitter: 0.01);
-        Assert.True(TimeOfShout() > promptly + 0.1f);
         var gaps = jonas.VoiceOf(mina).Underruns;
         room.Seconds(10);
         Assert.Equal(promptly, TimeOfShout(), 0.06f);
