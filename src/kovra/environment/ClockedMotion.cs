@@ -7,19 +7,19 @@ using Kovra.Netcode;
 /// </summary>
 internal struct ClockedMotion(double speed)
 {
-    public double Speed { get; private set; } = speed;
+    private double _speed = speed;
 
     /// <summary>Where it would have been when the clock began.</summary>
-    public double Origin { get; set; }
+    private double _origin;
 
-    public readonly double Now => Origin + Speed * Seconds;
+    public readonly double Now => _origin + _speed * Seconds;
 
     private static double Seconds => NetworkServer.Active || NetworkClient.Active ? NetworkClock.Now : Time.Now;
 
     public void GoOnAt(double speed)
     {
-        if (speed == Speed) return;
-        Origin += (Speed - speed) * Seconds;
-        Speed = speed;
+        if (speed == _speed) return;
+        _origin += (_speed - speed) * Seconds;
+        _speed = speed;
     }
 }

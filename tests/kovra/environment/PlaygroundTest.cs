@@ -68,33 +68,6 @@ public class PlaygroundTest
         });
     }
 
-    [Fact]
-    public void A_wheel_whose_speed_scripts_change_goes_on_from_where_it_is_and_stands_alike_for_a_latecomer()
-    {
-        using var room = new TestRoom(room: "Playground");
-        var here = new List<Person> { room.EnterDesktop(), room.EnterDesktop("Jonas") };
-        room.Seconds(5);
-        foreach (var speed in (float[])[30, 0, -6])
-        {
-            foreach (var person in here)
-            {
-                var wheel = person.Find<FerrisWheelRotator>();
-                var before = wheel.wheel!.Angles.Z;
-                wheel.degreesPerSecond = speed;
-                room.Frames(3);
-                Assert.Equal(0, Rotation.Difference(before, wheel.wheel.Angles.Z), 3f);
-            }
-            room.Seconds(2);
-            var late = room.EnterDesktop($"Sara {speed}");
-            room.Seconds(0.5f);
-            late.Find<FerrisWheelRotator>().degreesPerSecond = speed;
-            here.Add(late);
-            room.Seconds(1);
-            var angles = here.ConvertAll(person => person.Find<FerrisWheelRotator>().wheel!.Angles.Z);
-            Assert.All(angles, angle => Assert.Equal(0, Rotation.Difference(angles[0], angle), 0.5f));
-        }
-    }
-
     /// <summary>Somebody who runs and jumps never touches that deck.</summary>
     [Fact]
     public void A_headset_stands_on_the_deck_of_the_spinning_beam_which_goes_through_it()

@@ -4,7 +4,7 @@ using Kovra.Engine;
 /// Lets an animated obstacle stand alike for everybody, or people would be seen flying off a hammer that is elsewhere. The state of the
 /// animator beside it follows the parameter "Round", which tells how far in the clip the network's clock is.
 /// </summary>
-[Requires(typeof(Animator)), OnlyOne, OpenToPacks]
+[Requires(typeof(Animator)), OnlyOne, OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class ClockedAnimation : Behaviour
 {
     private static readonly NameHash Round = new("Round");

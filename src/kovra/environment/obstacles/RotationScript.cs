@@ -49,6 +49,9 @@ public sealed class RotationScript : Behaviour
         if (useRandomStartDelay) _startDelay = Random.Shared.NextSingle() * maxRandomStartDelay;
     }
 
+    /// <summary>It goes on from where it has stopped, with whoever stands on it.</summary>
+    protected override void OnDisabled() => _turn.GoOnAt(0);
+
     protected override void Tick()
     {
         _turn.GoOnAt(_activeSpeed);

@@ -26,8 +26,6 @@ public sealed class FerrisWheelRotator : Behaviour
 
     /// <summary>The same for everybody in the room. 0 takes it from the names of the object and those above it.</summary>
     public int wheelId;
-
-    /// <summary>Changed later, the wheel goes on from where it stands.</summary>
     public float degreesPerSecond = 12;
     public Axis rotationAxis = Axis.Forward;
     public bool reverse;
@@ -42,9 +40,6 @@ public sealed class FerrisWheelRotator : Behaviour
     /// <summary>Whoever stands in a wagon rides along.</summary>
     public bool carryPlayers = true;
 
-    /// <summary>In degrees.</summary>
-    internal ClockedMotion Turn;
-
     private Quaternion _wheelBaseLocalRotation;
     private int _resolvedWheelId;
 
@@ -53,8 +48,6 @@ public sealed class FerrisWheelRotator : Behaviour
     public bool CarryPlayers => carryPlayers;
     public int WheelId => _resolvedWheelId;
     public Transform[] Wagons => wagons;
-
-    private float SignedSpeed => reverse ? -degreesPerSecond : degreesPerSecond;
 
     private static Dictionary<int, FerrisWheelRotator> Registry => World.Current.Service<State>().Registry;
 
@@ -140,7 +133,6 @@ public sealed class FerrisWheelRotator : Behaviour
         Registry[_resolvedWheelId] = this;
         _wheelBaseLocalRotation = wheel.LocalRotation;
         SetupWagonRideComponents();
-        Turn = new ClockedMotion(SignedSpeed);
         ApplyWheelAngle(GetSyncedAngleDegrees());
         SnapWagonsToPivots();
     }
@@ -150,11 +142,7 @@ public sealed class FerrisWheelRotator : Behaviour
         if (Registry.GetValueOrDefault(_resolvedWheelId) == this) Registry.Remove(_resolvedWheelId);
     }
 
-    protected override void Tick()
-    {
-        Turn.GoOnAt(SignedSpeed);
-        ApplyWheelAngle(GetSyncedAngleDegrees());
-    }
+    protected override void Tick() => ApplyWheelAngle(GetSyncedAngleDegrees());
 
     protected override void LateTick() => SnapWagonsToPivots();
 
@@ -174,7 +162,11 @@ public sealed class FerrisWheelRotator : Behaviour
     }
 
     // A server runs for weeks. Wrapped only after the cut to single precision, the wheel would move in visible steps by then.
-    private float GetSyncedAngleDegrees() => (float)(Turn.Now % 360);
+    private float GetSyncedAngleDegrees()
+    {
+        var seconds = NetworkServer.Active || NetworkClient.Active ? NetworkClock.Now : Time.Now;
+        return (float)((reverse ? -degreesPerSecond : degreesPerSecond) * seconds % 360);
+    }
 
     private void ApplyWheelAngle(float angleDegrees) =>
         wheel.OrNone()?.LocalRotation = _wheelBaseLocalRotation * Rotation.About(GetAxisVector(rotationAxis), angleDegrees);
