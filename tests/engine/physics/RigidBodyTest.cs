@@ -32,6 +32,20 @@ public sealed class RigidBodyTest : IDisposable
         Near(default, box.Velocity);
     }
 
+    [Fact]
+    public void What_has_come_to_rest_moves_whenever_it_is_given_a_speed()
+    {
+        Box(new Vector3(0, -0.5f, 0), new Vector3(800, 1, 40));
+        var boxes = Enumerable.Range(0, 120).Select(static number => Falling(Box(new Vector3(3 * number, 0.5f, 0), Vector3.One))).ToList();
+        foreach (var box in boxes)
+        {
+            _test.Frames();
+            box.Velocity = new Vector3(0, 0, 4);
+        }
+        _test.Seconds(1);
+        Assert.All(boxes, static box => Assert.True(box.Transform.Position.Z > 0.2f));
+    }
+
     [Theory]
     [InlineData("force")]
     [InlineData("impulse")]

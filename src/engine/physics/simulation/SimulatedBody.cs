@@ -46,7 +46,6 @@ internal sealed class SimulatedBody
         {
             TakeFreedom();
             _body.Velocity = Limited(value, Fastest);
-            WakeFor(value);
         }
     }
 
@@ -57,7 +56,6 @@ internal sealed class SimulatedBody
         {
             TakeFreedom();
             _body.AngularVelocity = Limited(value, FastestTurn);
-            WakeFor(value);
         }
     }
 
@@ -110,6 +108,8 @@ internal sealed class SimulatedBody
             AngularVelocity += JVector.Transform(turning, _body.Orientation) * seconds;
         }
         (_acceleration, _torque) = (default, default);
+        // A speed does not wake what gets it in the very step in which it falls asleep.
+        if (!_body.IsActive && Velocity.Length() > _body.DeactivationThreshold.linear) _body.SetActivationState(true);
         _body.EnableCcd = !_owner.IsKinematic && Velocity.Length() * seconds > _thinnest / 2;
     }
 
@@ -136,12 +136,6 @@ internal sealed class SimulatedBody
 
     /// <summary>2D bodies all meet in one plane, at whatever depth their objects are shown.</summary>
     private Vector3 OwnerPosition => _owner.Is2D ? _owner.Transform.Position with { Z = 0 } : _owner.Transform.Position;
-
-    /// <summary>What has lain still for a while sleeps, and would keep its new speed without ever moving.</summary>
-    private void WakeFor(Vector3 speed)
-    {
-        if (speed != default && !_body.IsActive) _body.SetActivationState(true);
-    }
 
     /// <summary>The library drops at once what speed a body may not have, so it has to know first what is allowed.</summary>
     private void TakeFreedom()
