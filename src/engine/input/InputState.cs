@@ -100,6 +100,8 @@ public sealed class InputState
     {
         if (!MouseIsFinger || button != 0)
         {
+            // How the mouse came there is no part of a drag that begins now.
+            if (down && !_mouse.WillHoldAny) _movementToCome = default;
             if (_mouse.Feed(button, down)) _clickToCome ??= _mouseToCome;
         }
         else if (down != _isMouseOnScreen)
@@ -188,6 +190,8 @@ public sealed class InputState
         public bool Held(int button) => button >= 0 && button < count && _held[button];
         public bool WentDown(int button) => button >= 0 && button < count && _wentDown[button];
         public bool WentUp(int button) => button >= 0 && button < count && _wentUp[button];
+
+        public bool WillHoldAny => Array.IndexOf(_fedAsDown, true) >= 0;
 
         /// <summary>False when it changes nothing.</summary>
         public bool Feed(int button, bool down)
