@@ -14,17 +14,36 @@ internal sealed class HandRoom
     private readonly Collider[] _near = new Collider[16];
     private readonly RayHit[] _hits = new RayHit[16];
 
-    public bool IsFree(Vector3 hand, Vector3 target)
+    /// <summary>The mouse is on these too, as on a stroke before a board.</summary>
+    private readonly HashSet<GrabInteractable> _meant = [];
+    private Vector3 _target;
+
+    public void LookAt(Vector3 target, Vector3 eye)
+    {
+        _target = target;
+        _meant.Clear();
+        foreach (var hit in HitsTowardsTarget(eye))
+            if (ThingOf(hit.Collider) is { } thing) _meant.Add(thing);
+    }
+
+    public bool IsFree(Vector3 hand)
     {
         foreach (var collider in _near.AsSpan(0, Physics.OverlapSphere(hand, Touched, _near, alsoTriggers: true)))
-            if (IsInTheWay(collider, target)) return false;
-        var way = target - hand;
-        foreach (var hit in _hits.AsSpan(0, Physics.RayCastAll(new Ray(hand, way), _hits, way.Length(), alsoTriggers: true)))
-            if (IsInTheWay(hit.Collider, target)) return false;
+            if (IsInTheWay(collider)) return false;
+        foreach (var hit in HitsTowardsTarget(hand))
+            if (IsInTheWay(hit.Collider)) return false;
         return true;
     }
 
-    private static bool IsInTheWay(Collider collider, Vector3 target) =>
-        collider.SceneObject.FindInParents<GrabInteractable>() is { IsActive: true, IsSelected: false }
-        && Vector3.Distance(collider.ClosestPoint(target), target) > NearTarget;
+    private static GrabInteractable? ThingOf(Collider collider) => collider.SceneObject.FindInParents<GrabInteractable>();
+
+    private Span<RayHit> HitsTowardsTarget(Vector3 from)
+    {
+        var way = _target - from;
+        return _hits.AsSpan(0, Physics.RayCastAll(new Ray(from, way), _hits, way.Length(), alsoTriggers: true));
+    }
+
+    private bool IsInTheWay(Collider collider) =>
+        ThingOf(collider) is { IsActive: true, IsSelected: false } thing && !_meant.Contains(thing)
+        && Vector3.Distance(collider.ClosestPoint(_target), _target) > NearTarget;
 }

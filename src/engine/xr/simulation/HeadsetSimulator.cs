@@ -158,6 +158,8 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
             _reachBeforeScreen = isOnScreen ? MathF.Max(ShortestReach, _aimDistance - RoomToPoint) : LongestReach;
         }
         var reach = MathF.Min(_reach, _reachBeforeScreen);
+        // From here on, R moves what is carried, which may itself have been the screen.
+        if (Hand.Grip.WentDown) (_reach, _reachBeforeScreen) = (reach, LongestReach);
         var towardsMouse = eye.Transform.ToLocalDirection(sight.Direction);
         var fromShoulder = Vectors.Lerp(Vector3.UnitZ, towardsMouse, 0.3f) * reach;
         var target = towardsMouse * MathF.Max(_aimDistance, reach + 0.1f);
@@ -170,10 +172,11 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
     private Vector3 FindShoulder(Transform eye, Vector3 fromShoulder, Vector3 target)
     {
         var usual = Shoulder(_side);
+        _room.LookAt(eye.ToWorldPoint(target), eye.Position);
         foreach (var (across, down) in Shoulders)
         {
             var shoulder = usual * new Vector3(across, down, 1);
-            if (_room.IsFree(eye.ToWorldPoint(shoulder + fromShoulder), eye.ToWorldPoint(target))) return shoulder;
+            if (_room.IsFree(eye.ToWorldPoint(shoulder + fromShoulder))) return shoulder;
         }
         return usual;
     }
