@@ -74,7 +74,7 @@ internal sealed class PilotHeadset(Pilot pilot)
             await Pilot.Frames(1);
         }
         hand.FedPose = to;
-        if (grip < hand.FedGrip) hand.FedGrip = grip.Value;
+        if (seconds > 0 && grip < hand.FedGrip) hand.FedGrip = grip.Value;
         await Pilot.Frames(1);
     }
 
