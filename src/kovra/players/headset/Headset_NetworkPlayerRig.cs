@@ -347,8 +347,10 @@ public sealed partial class Headset_NetworkPlayerRig : NetworkBasePlayer, IHeads
 
     private void OnTabletVisibilityChanged(bool before, bool visible)
     {
+        // Its user has it before the server's answer comes, and may be reaching for it by then.
+        var wasShown = tablet is { SceneObject.ActiveSelf: true };
         tablet?.SceneObject.ActiveSelf = visible;
-        if (visible && IsLocalPlayer) PlaceTablet();
+        if (visible && !wasShown && IsLocalPlayer) PlaceTablet();
     }
 
     private void PlaceTablet()
