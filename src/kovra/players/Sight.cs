@@ -17,7 +17,7 @@ internal static class Sight
     }
 
     /// <summary>
-    /// Metres to the first wall or piece of furniture, or the most if there is none so near. People and things that can be taken do
+    /// Metres to the first wall, floor or piece of furniture, or the most if there is none so near. People and things that can be taken do
     /// not count. The array is for the search, so that it can be made in every frame.
     /// </summary>
     public static float DistanceToWall(Ray sight, float most, RayHit[] hits)

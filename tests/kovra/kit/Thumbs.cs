@@ -4,7 +4,7 @@ using Kovra.Engine;
 namespace Kovra.Tests;
 
 /// <summary>What somebody with a phone does in a <see cref="TestRoom"/>, with nothing but touches.</summary>
-public sealed class Thumbs(TestRoom room, Person<Android_NetworkCharacterController> person)
+public sealed class Thumbs(TestRoom room, Person person)
 {
     private const int Left = 1, Right = 2;
 
@@ -49,7 +49,7 @@ public sealed class Thumbs(TestRoom room, Person<Android_NetworkCharacterControl
     public void Turn(float pitch, float yaw)
     {
         const int Swipes = 10;
-        var degreesPerPixel = person.Player.cameraSensitivity / 60;
+        var degreesPerPixel = ((Android_NetworkCharacterController)person.Player).cameraSensitivity / 60;
         for (var i = 0; i < Swipes; i++) Swipe(Window * new Vector2(0.7f, 0.6f), new Vector2(yaw, -pitch) / degreesPerPixel / Swipes);
     }
 

@@ -101,6 +101,7 @@ public sealed class TabletAppsTest
             room.Await(() => status.Shown == MediaStatus.Kind.Content);
         mina.TakeOutTablet();
 
+        if (thing == "Mina.glb") LookDownAt(own.Transform.Position);
         if (device == DeviceKind.Headset)
         {
             mina.PointAt(own.Transform.Position);
@@ -115,6 +116,16 @@ public sealed class TabletAppsTest
         else if (device == DeviceKind.Phone) new Interaction.PhoneHolder(room, mina).Delete();
         else mina.Tap(Key.Delete);
         room.Until(() => own.IsDestroyed && seen.IsDestroyed, mostSeconds: 3);
+
+        // A model stands on the floor.
+        void LookDownAt(Vector3 point)
+        {
+            if (mina.Player is not FirstPersonPlayer { playerCamera: { } eyes }) return;
+            var way = point - eyes.Transform.Position;
+            var pitch = -float.RadiansToDegrees(MathF.Atan2(way.Y, way.Level().Length()));
+            if (device == DeviceKind.Phone) new Thumbs(room, mina).Turn(pitch, 0);
+            else mina.Turn(pitch, 0);
+        }
     }
 
     [Fact]

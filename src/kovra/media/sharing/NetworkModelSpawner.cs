@@ -56,7 +56,8 @@ public sealed partial class NetworkModelSpawner : SharedFileSpawner
     protected override void OnArrived(SceneObject container)
     {
         OwnModel = container;
-        if (container.Find<NetworkModelLoader>() is { Model: not null } loader) CmdSetDownModel(loader.Height);
+        // Where the room says how high things appear, they stay there.
+        if (spawnOffset == null && container.Find<NetworkModelLoader>() is { Model: not null } loader) CmdSetDownModel(loader.Height);
     }
 
     protected override void OnCreated() => SceneSingleton.Register(this);
@@ -101,19 +102,10 @@ public sealed partial class NetworkModelSpawner : SharedFileSpawner
         // Whoever has taken it meanwhile has put it elsewhere.
         var (place, start) = (model.Transform, model.Find<GrabbableSpawnSnapshot>());
         if (start?.TryGetSpawnTransform(out var position, out _) != true || position != place.Position) return;
-        if (FindFloor(position) is not { } floor) return;
-        model.Find<SharedBody>()?.PutAt(floor + Vector3.UnitY * height / 2, place.WorldRotation);
+        var depth = Sight.DistanceToWall(new Ray(position, -Vector3.UnitY), DeepestFloor, new RayHit[8]);
+        if (depth == DeepestFloor) return;
+        model.Find<SharedBody>()?.PutAt(position + Vector3.UnitY * (height / 2 - depth), place.WorldRotation);
         start.RecordSnapshot();
-    }
-
-    private static Vector3? FindFloor(Vector3 above)
-    {
-        var things = 1 << ProjectLayers.NumberOf(ProjectLayers.Grabbable);
-        var hits = new RayHit[8];
-        var count = Physics.RayCastAll(new Ray(above, -Vector3.UnitY), hits, DeepestFloor, Layers.DefaultMask & ~things);
-        foreach (var hit in hits.AsSpan(0, count))
-            if (NetworkBasePlayer.Behind(hit.Collider) == null) return hit.Point;
-        return null;
     }
 
     private void OnServerDisconnect(NetworkConnection connection)

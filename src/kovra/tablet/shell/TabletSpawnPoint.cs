@@ -67,7 +67,7 @@ public sealed class TabletSpawnPoint : Behaviour
         // Beside all that hangs there; or before something; or at least not inside another one.
         var best = points.Where(point => IsFree(point, FarthestPicture))
             .Concat(points.Where(point => IsFree(point, farthest: 0)))
-            .Concat(points.Where(IsUntaken))
+            .Concat(points.Where(point => IsUntaken(point, farthest: 0)))
             .Append(points[0]).First();
         _given.Add((best, Time.Now + SecondsToAppear));
         Transform.SetPose(best, facing);
@@ -100,24 +100,27 @@ public sealed class TabletSpawnPoint : Behaviour
         }
 
         bool IsFree(Vector3 point, float farthest) =>
-            IsUntaken(point) && Parts.All(part => SeesNothing(point + Vector3.Transform(new Vector3(part * size, 0), facing), farthest));
+            IsUntaken(point, farthest)
+            && Parts.All(part => SeesNothing(point + Vector3.Transform(new Vector3(part * size, 0), facing), farthest));
 
         // No ray meets cameras, and things that are still on their way here.
-        bool IsUntaken(Vector3 point) => !Array.Exists(taken, other => IsInLine(other, point));
+        bool IsUntaken(Vector3 point, float farthest) => !Array.Exists(taken, other => IsInLine(other, point, farthest));
 
-        bool IsInLine(Vector3 other, Vector3 point)
+        bool IsInLine(Vector3 other, Vector3 point, float farthest)
         {
             var sight = Vector3.Normalize(point - eyes.Position);
             var depth = Vector3.Dot(other - eyes.Position, sight);
-            return depth > 0 && Vector3.Distance(other, eyes.Position + sight * depth) < size.X / 2;
+            return depth > 0 && depth < ReachTo(point, farthest) && Vector3.Distance(other, eyes.Position + sight * depth) < size.X / 2;
         }
+
+        float ReachTo(Vector3 point, float farthest) =>
+            MathF.Max(farthest, Vector3.Distance(eyes.Position, point) + ThicknessOfThings);
 
         bool SeesNothing(Vector3 point, float farthest)
         {
             var hits = new RayHit[8];
             var sight = new Ray(eyes.Position, point - eyes.Position);
-            var reach = MathF.Max(farthest, Vector3.Distance(eyes.Position, point) + ThicknessOfThings);
-            var count = Physics.RayCastAll(sight, hits, reach, things, alsoTriggers: true);
+            var count = Physics.RayCastAll(sight, hits, ReachTo(point, farthest), things, alsoTriggers: true);
             return hits.Take(count).All(hit => hit.SceneObject == giving);
         }
     }
