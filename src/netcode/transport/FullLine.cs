@@ -1,8 +1,8 @@
 namespace Kovra.Netcode;
 
 /// <summary>
-/// How much a line carries, measured while packets queue on it. Acks wait for the frames of both ends, so only the time at
-/// which packets reached the other end tells it exactly.
+/// How much a line carries, measured while packets queue on it, by the time at which they reached the other end: acks may be held
+/// back there. The longer the queue lasts, the less it matters that both ends look only once a frame.
 /// </summary>
 sealed class FullLine
 {

@@ -37,6 +37,7 @@ public sealed class TightLineTest
             server.Send(1, new byte[58], Channel.Reliable);
             network.Step();
         }
+        Assert.InRange(said - heard, 0, WordsPerSecond);
         return late;
     }
 }
