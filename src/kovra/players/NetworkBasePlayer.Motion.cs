@@ -114,7 +114,8 @@ public abstract partial class NetworkBasePlayer
     {
         if (leftViaJump) ClearMovingPlatform();
         else if (activeMovingPlatform is not { } platform || !characterController.Exists()) IsRidingMovingPlatform = false;
-        else if (platform.Find<MovingPlatform>() is { IsMovingDown: true } || IsStandingOnTransform(characterController, platform))
+        else if (platform.Find<MovingPlatform>() is { IsMovingDown: true, HasLocalRider: true }
+            || IsStandingOnTransform(characterController, platform))
             RegisterMovingPlatform(platform);
         else if (++_platformContactMissStreak <= PlatformContactMissThreshold) IsRidingMovingPlatform = true;
         else ClearMovingPlatform();

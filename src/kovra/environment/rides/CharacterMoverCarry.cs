@@ -19,6 +19,8 @@ public sealed class CharacterMoverCarry : Behaviour
         if (_player is not { IsLocalPlayer: true, IsRidingMovingPlatform: true, activeMovingPlatform: { } riding }) return;
         if (riding.Find<MovingPlatform>() is not { AppliedCarryThisFrame: false } platform) return;
         if (platform.FrameDelta.LengthSquared() <= 1e-10f) return;
+        // Whoever has just run off in a long frame may stand on the ground already, and a lift on its way down would push them into it.
+        if (!NetworkBasePlayer.IsStandingOnTransform(_player.GetLocomotionCharacterController(), riding)) return;
         // The motor has just done it.
         if (Find<CharacterPlatformMotor>() is { IsRidingRideableSurface: true }) return;
         var position = PlayerBody.Of(_player).Position;

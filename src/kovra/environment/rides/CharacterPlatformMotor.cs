@@ -13,8 +13,8 @@ public sealed class CharacterPlatformMotor : Behaviour
 
     private const int AfterSurfaces = 1000;
 
-    /// <summary>Frames without a floor after which a ride is over. A wagon is left at once.</summary>
-    private const int RideLostMissThreshold = 12;
+    /// <summary>Seconds without a floor after which a ride is over. A wagon is left at once.</summary>
+    private const float RideLostMissThreshold = 0.2f;
 
     /// <summary>Metres below the soles in which a floor still counts, so that a jump does not end a ride.</summary>
     private const float StandRayExtra = 1.45f;
@@ -31,7 +31,7 @@ public sealed class CharacterPlatformMotor : Behaviour
     private SyncedRide? _rideOfOther;
     private PlatformSurface? _ridingSurface;
     private ObstacleKnockback? _standingKnockback;
-    private int _rideMissStreak;
+    private float _rideMissedFor;
     private bool _ridingFerrisWagon;
     private (Vector3 LocalOffset, Vector3 Position)? _placeInWagon;
     private GravityProvider? _suppressedGravityProvider;
@@ -49,7 +49,7 @@ public sealed class CharacterPlatformMotor : Behaviour
     public void ClearRide()
     {
         _ridingSurface = null;
-        _rideMissStreak = 0;
+        _rideMissedFor = 0;
         _ridingFerrisWagon = false;
         _placeInWagon = null;
     }
@@ -110,12 +110,12 @@ public sealed class CharacterPlatformMotor : Behaviour
     {
         var body = PlayerBody.Of(_player!);
         if (FindStandingPlatformSurface(body, out var floor, out var standsElsewhere) is { } surface) BeginRide(surface);
+        else if (standsElsewhere) ClearRide(); // It would push them into that ground, and through it.
         else if (_ridingFerrisWagon)
         {
-            var isInside = FerrisWheelRotator.IsInsideWagonVolume(_ridingSurface?.Transform, body.Feet, body.Bounds);
-            if (standsElsewhere || !isInside) ClearRide();
+            if (!FerrisWheelRotator.IsInsideWagonVolume(_ridingSurface?.Transform, body.Feet, body.Bounds)) ClearRide();
         }
-        else if (_ridingSurface != null && ++_rideMissStreak >= RideLostMissThreshold) ClearRide();
+        else if (_ridingSurface != null && (_rideMissedFor += Time.Delta) >= RideLostMissThreshold) ClearRide();
 
         EjectFromObstacle(body.Controller);
         if (!_ridingSurface.Exists()) return;
@@ -127,7 +127,7 @@ public sealed class CharacterPlatformMotor : Behaviour
     private void BeginRide(PlatformSurface? surface)
     {
         if (surface is not { AllowPlayerRide: true }) return;
-        _rideMissStreak = 0;
+        _rideMissedFor = 0;
         if (surface == _ridingSurface) return;
         ClearRide();
         _ridingSurface = surface;
@@ -152,7 +152,9 @@ public sealed class CharacterPlatformMotor : Behaviour
         {
             floor = hit.Point.Y;
             if (IsRidden(hit, body.Feet, out var surface)) return surface;
-            standsElsewhere = surface == null && body.Feet.Y - hit.Point.Y < StepDown;
+            // A floor on its way up may have reached the start of the ray, which then has no upward normal to tell.
+            var isOfRide = _ridingSurface.Exists() && hit.Transform.IsBelow(_ridingSurface.Transform);
+            standsElsewhere = surface == null && !isOfRide && body.Feet.Y - hit.Point.Y < StepDown;
             if (standsElsewhere) return null;
         }
         var higher = new Ray(down.Origin + Vector3.UnitY * 0.2f, down.Direction);

@@ -154,6 +154,43 @@ public class MovingPlatformTest
         Near.Equal(place, sara.Rig.Feet);
     }
 
+    [Theory]
+    [InlineData(DeviceKind.Desktop)]
+    [InlineData(DeviceKind.Phone)]
+    [InlineData(DeviceKind.Headset)]
+    public void A_lift_that_goes_down_pushes_nobody_into_the_ground_who_has_run_off_it(DeviceKind device)
+    {
+        using var room = new TestRoom(() => Fair.AddPlatform("Lift", new(10, 0.1f, 0), Up), framesPerSecond: 3);
+        var mina = room.Enter("Mina", device);
+        var lift = mina.Find<MovingPlatform>();
+        room.Until(() => lift.Transform.Position.Y > 5);
+        room.Until(() => lift.IsMovingDown);
+        // Whoever is on it and far away again within two long frames may have been noticed by its zone alone.
+        mina.Do(() => mina.Player.RegisterMovingPlatform(lift.Transform));
+        room.Frames(5);
+        Assert.True(lift.IsMovingDown);
+        Assert.False(mina.Player.IsRidingMovingPlatform);
+        Assert.InRange(mina.Position.Y, -0.01f, 0.01f);
+    }
+
+    [Fact]
+    public void Whoever_has_run_off_a_platform_in_long_frames_is_not_dragged_along_beside_it()
+    {
+        using var room = new TestRoom(() => Fair.AddPlatform("Platform", new(10, 0.1f, 0), Sideways), framesPerSecond: 3);
+        var mina = room.EnterDesktop();
+        var platform = mina.Find<MovingPlatform>().Transform;
+        mina.Put(new(10, 0.25f, 0));
+        room.Until(() => platform.Position.Z > 4.9f);
+        room.Until(() => platform.Position.Z < 4.5f);
+        mina.Input.FeedKey(Key.D, true);
+        room.Frames(2);
+        mina.Input.FeedKey(Key.D, false);
+        room.Frames();
+        var place = mina.Position;
+        room.Frames(4);
+        Near.Equal(place, mina.Position, 0.1f);
+    }
+
     [Fact]
     public void Loose_things_on_a_lift_come_down_with_it()
     {
