@@ -76,6 +76,7 @@ public abstract partial class NetworkBasePlayer : NetworkComponent, INetworkPlay
     protected override void OnStartServer()
     {
         CacheNetworkVoiceChat();
+        SceneObject.FindOrAdd<FallRescue>();
         DecideRoomAdmin();
         DecideUsername("");
         if (RealmRoomSettings.IsActive) ServerSetRealm(RealmZoneManager.ResolveRealmForPlayer(NetworkObject), false);
