@@ -133,13 +133,15 @@ public sealed class BothKindsTest(ScriptedStandIns service) : IClassFixture<Scri
 
     [Theory]
     [InlineData(DeviceKind.Desktop, 1280, 720)]
+    [InlineData(DeviceKind.Desktop, 1280, 720, 15)]
     [InlineData(DeviceKind.Phone, 800, 360)]
     [InlineData(DeviceKind.Phone, 360, 800)]
-    public void Whoever_goes_right_up_to_a_character_sees_all_of_its_card(DeviceKind device, int width, int height)
+    public void Whoever_goes_right_up_to_a_character_sees_all_of_its_card(DeviceKind device, int width, int height, float down = 0)
     {
         using var talk = new Talk(service, Talk.Host, device: device);
         talk.Mina.Do(() => Screen.Current.Resize(width, height));
         ((FirstPersonPlayer)talk.Mina.Player).ApplyTeleport(new Vector3(-1, 0, 2.3f), applyYaw: true, 0);
+        talk.Mina.Turn(pitch: down, yaw: 0);
         var card = talk.Mina.Find<CharacterCard>();
         // Nothing else asks for its size, since no picture is drawn.
         talk.Mina.Do(card.sheet!.Find<Canvas>()!.LayOutNow);
@@ -148,11 +150,12 @@ public sealed class BothKindsTest(ScriptedStandIns service) : IClassFixture<Scri
         talk.Mina.Do(() =>
         {
             var plate = card.plate!;
+            var sign = ThumbRule.AreaOnScreen(talk.Mina.Own<VoiceIndicator>().button!.Rect);
             foreach (var corner in (Vector2[])[new(plate.Rect.X, plate.Rect.Y), new(plate.Rect.XMax, plate.Rect.YMax)])
             {
                 var seen = Camera.Main!.ToScreen(plate.ToWorldPoint(new Vector3(corner, 0)));
                 Assert.InRange(seen.X, 0, width);
-                Assert.InRange(seen.Y, height / 2f, height);
+                Assert.InRange(seen.Y, height / 2f, sign.Y);
             }
         });
     }

@@ -19,6 +19,9 @@ public sealed class CharacterCard : FollowsLanguage
     private const float ReadingMetres = 3.6f, ReadingMetresOnPhone = 2.6f;
     private const float NearestMetres = 0.3f;
 
+    /// <summary>Degrees. Whoever looks further down reads no card, and it would sink to the knees.</summary>
+    private const float LowestLook = 20;
+
     /// <summary>As a share of the way to the eyes.</summary>
     private const float BeforeForehead = 0.3f;
 
@@ -78,10 +81,20 @@ public sealed class CharacterCard : FollowsLanguage
         // Visitors come right up to a character, and then all that is above its head is out of their sight. The button stays below
         // the finger that holds it, whatever happens to the text meanwhile.
         if (_character is not { IsTalkButtonHeld: true }) _plateHeight = plate.Size.Y * metresPerUnit;
-        var highest = eyes.Position.Y + above - _plateHeight * scale;
+        var highest = eyes.Position.Y + HighestInView(camera, most) * depth - _plateHeight * scale;
         var isLowered = Transform.Position.Y > highest;
         if (isLowered) Transform.Position = Transform.Position with { Y = highest };
         sheet.Find<Canvas>()?.Nearer = isLowered ? BeforeForehead : 0;
+    }
+
+    /// <summary>Above the eyes, for each metre before them. Who looks down has less of what is up there in view.</summary>
+    private static float HighestInView(Camera camera, float most)
+    {
+        var half = MathF.Atan(most * MathF.Tan(camera.FieldOfView * Rotation.ToRadians / 2));
+        // A head is never still, and the button must be, for a ray.
+        if (DevicePlatform.Detect() == CustomRuntimePlatform.Headset) return MathF.Tan(half);
+        var down = Math.Clamp(MathF.Asin(-camera.Transform.Forward.Y), 0, LowestLook * Rotation.ToRadians);
+        return MathF.Tan(half - down);
     }
 
     private void Show(TalkingCharacter character, Talk talk)
