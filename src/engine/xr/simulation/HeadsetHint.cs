@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Kovra.Engine;
 
-/// <summary>One line along the lower edge of the window that tells how the simulated headset is worked.</summary>
+/// <summary>Tells how the simulated headset is worked, on one line along the lower edge of the window, or more if it is narrow.</summary>
 internal sealed class HeadsetHint : Behaviour
 {
     private const int AboveAllScreens = 30000;
@@ -16,6 +16,7 @@ internal sealed class HeadsetHint : Behaviour
     private static readonly string[] Folded = ["<b>H</b> keys"];
 
     private Label _label = null!;
+    private LayoutSize _size = null!;
 
     public bool ShowsKeys { get; set => Change(ref field, value); } = true;
     public HandSide Side { get; set => Change(ref field, value); } = HandSide.Right;
@@ -29,8 +30,9 @@ internal sealed class HeadsetHint : Behaviour
         (back.Rect.Place, back.Rect.AnchoredPosition) = (Place.Bottom, new Vector2(0, Theme.Step));
         bar.Add<ListLayout>(list => (list.FitsWidth, list.FitsHeight, list.Padding) = (true, true, new Vector4(2, 1, 2, 1) * Theme.Step));
         var label = new SceneObject("Keys", bar.Transform).Add<Label>();
-        (label.Size, label.Color, label.Wraps) = (Theme.SmallText, Theme.QuietText, false);
-        return sheet.Add<HeadsetHint>(hint => hint._label = label);
+        (label.Size, label.Color, label.Align) = (Theme.SmallText, Theme.QuietText, TextAlign.Center);
+        var size = label.SceneObject.Add<LayoutSize>();
+        return sheet.Add<HeadsetHint>(hint => (hint._label, hint._size) = (label, size));
     }
 
     protected override void OnEnabled()
@@ -40,6 +42,12 @@ internal sealed class HeadsetHint : Behaviour
     }
 
     protected override void OnDisabled() => EngineTexts.Current.Changed.RemoveListener(Write);
+
+    protected override void LateTick()
+    {
+        var width = Screen.Current.Width - 6 * Theme.Step;
+        if (_size.MostWidth != width) _size.MostWidth = width;
+    }
 
     private void Change<T>(ref T field, T value)
     {
@@ -52,7 +60,8 @@ internal sealed class HeadsetHint : Behaviour
     {
         var texts = EngineTexts.Current;
         var hand = $"<color=#37D3BE><b>{texts.Of(Side == HandSide.Left ? "Left hand" : "Right hand")}</b></color>";
-        var keys = (ShowsKeys ? Keys : Folded).Select(key => texts.Of(key).Replace("<b>", "<b><color=#F3F5FB>"));
+        // A line ends between two keys, never between a key and what it does.
+        var keys = (ShowsKeys ? Keys : Folded).Select(key => texts.Of(key).Replace(' ', '\u00a0').Replace("<b>", "<b><color=#F3F5FB>"));
         _label.Text = string.Join("     ", keys.Prepend(hand));
     }
 }
