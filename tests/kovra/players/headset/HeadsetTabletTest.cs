@@ -28,7 +28,7 @@ public sealed class HeadsetTabletTest : IDisposable
         {
             _sara.PressButton(HandSide.Left);
             Assert.True(Seen.SceneObject.Active);
-            Near.Equal(_sara.Eyes.Position + new Vector3(0.7f, -0.1f, 0), Seen.Position);
+            Near.Equal(_sara.Eyes.Position + new Vector3(0.7f, -0.02f, 0), Seen.Position);
 
             Take();
             var left = Own.Position + Vector3.UnitZ * 0.3f;

@@ -7,8 +7,8 @@ public sealed class KeyboardPlacer : Behaviour
 {
     private const float NearestShare = 0.4f;
 
-    // Below a tablet, and leaning back like a lectern.
-    private static readonly TrackedPose FromEyes = new(new Vector3(0, -0.4f, 0.72f), Rotation.FromAngles(30, 0, 0));
+    // Below a tablet and above the edge of a narrow view, leaning back like a lectern.
+    private static readonly TrackedPose FromEyes = new(new Vector3(0, -0.308f, 0.71f), Rotation.FromAngles(30, 0, 0));
 
     public Transform? eyes;
 
