@@ -53,7 +53,7 @@ public sealed class TabletFilesTest
     }
 
     [Theory]
-    [InlineData("Mina.glb", "Loading the model…", "It is in the room, behind your tablet.")]
+    [InlineData("Mina.glb", "Loading the model…", "It is in the room, in front of you.")]
     [InlineData("Valley.jpg", "Loading the picture…", "It is in the room, behind your tablet.")]
     [InlineData("Old.gltf", "Loading the model…", ModelErrors.OldGltf)]
     [InlineData("Empty.gltf", "Loading the model…", ModelErrors.NothingToSee)]
@@ -90,7 +90,7 @@ public sealed class TabletFilesTest
         var mina = place.Enter();
         mina.Turn(0, 60);
         place.Open(mina, "Mina.glb");
-        place.Room.Await(() => mina.Reads("It is in the room, behind your tablet."));
+        place.Room.Await(() => mina.Reads("It is in the room, in front of you."));
         var figure = mina.Find<NetworkModelLoader>().Transform;
         var toMina = Vector3.Normalize((mina.Player.Transform.Position - figure.Position).Level());
         Assert.True(Vector3.Dot(figure.Forward, toMina) > 0.9f);
@@ -102,7 +102,7 @@ public sealed class TabletFilesTest
         using var place = new TabletRoom();
         var mina = place.Enter();
         place.Open(mina, "Mina.glb");
-        place.Room.Await(() => mina.Reads("It is in the room, behind your tablet."));
+        place.Room.Await(() => mina.Reads("It is in the room, in front of you."));
         var first = mina.Find<NetworkModelLoader>().Transform.Position;
         place.Open(mina, "Empty.gltf");
         place.Room.Await(() => mina.Reads(ModelErrors.NothingToSee));
