@@ -65,6 +65,9 @@ internal abstract class ViewHolder(TestRoom room, Person person) : Holder(room, 
 {
     public abstract void Look(float down, float right, int frames = 1);
 
+    /// <summary>The thing that is held, or aimed at. Both kinds of device ask first, and a second press at once is no answer.</summary>
+    public abstract void Delete();
+
     public override void AimAt(Vector3 place)
     {
         var eyes = Person.Do(() => Camera.Main!.Transform);
@@ -91,6 +94,12 @@ internal sealed class DesktopHolder(TestRoom room, Person person) : ViewHolder(r
     public override void Enlarge() => WithGizmo(Config.scaleGizmoKey, Middle);
 
     public override void LetGo() => Person.Click(Middle);
+
+    public override void Delete()
+    {
+        Person.Tap(Config.deleteKey);
+        Person.Tap(Config.deleteKey);
+    }
 
     private void WithGizmo(Key key, Vector2 handle)
     {
@@ -121,8 +130,7 @@ internal sealed class PhoneHolder(TestRoom room, Person person) : ViewHolder(roo
         Drag(Middle * new Vector2(1.5f, 1.3f), new Vector2(right, -down) * pixelsPerDegree, frames);
     }
 
-    /// <summary>The button asks first, and a double tap is no answer.</summary>
-    public void Delete()
+    public override void Delete()
     {
         Person.Click(Panel.deleteBtn!);
         Room.Seconds(0.5f);

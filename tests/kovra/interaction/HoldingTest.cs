@@ -218,17 +218,10 @@ public class HoldingTest
         var mina = (ViewHolder)Holder.Enter(room, kind);
         var jonas = room.Enter("Jonas");
         mina.Take();
-        if (mina is PhoneHolder phone)
-        {
-            mina.Person.Click(phone.Panel.scaleBtn!);
-            phone.Delete();
-            room.Seconds(0.1f);
-        }
-        else
-        {
-            mina.Person.Tap(Config.scaleGizmoKey);
-            mina.Person.Tap(Config.deleteKey);
-        }
+        if (mina is PhoneHolder phone) mina.Person.Click(phone.Panel.scaleBtn!);
+        else mina.Person.Tap(Config.scaleGizmoKey);
+        mina.Delete();
+        room.Seconds(0.1f);
 
         Assert.False(jonas.Box().SceneObject.Active);
         Assert.NotNull(jonas.Find<ParticleSystem>("DestroyEffect"));
@@ -291,7 +284,7 @@ public class HoldingTest
     public void Scrolling_on_the_tablet_and_deleting_a_letter_do_nothing_to_the_held_thing()
     {
         using var room = new TestRoom(scene: () => Things.AddBox());
-        var mina = Holder.Enter(room, Desktop);
+        var mina = (ViewHolder)Holder.Enter(room, Desktop);
         mina.Take();
         var before = mina.Box.Position.Z;
         mina.Person.Tap(Config.tabletKey);
@@ -300,7 +293,7 @@ public class HoldingTest
         Assert.Equal(before, mina.Box.Position.Z, 0.01f);
 
         mina.Person.Do(() => EventSystem.Current!.Selected = new SceneObject("Note").Add<TextField>().SceneObject);
-        mina.Person.Tap(Config.deleteKey);
+        mina.Delete();
         Assert.True(mina.Owns && mina.IsHolding);
     }
 

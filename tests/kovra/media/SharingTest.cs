@@ -76,8 +76,7 @@ public sealed class SharingTest : IDisposable
         _room.Until(() => mina.Owns);
         _room.Frames(2);
         if (mina is HeadsetHolder headset) headset.Throw(new Vector3(0, 1, 5));
-        else if (mina is PhoneHolder phone) phone.Delete();
-        else mina.Person.Tap(Config.deleteKey);
+        else ((ViewHolder)mina).Delete();
         _room.Until(() => !seen.Exists(), mostSeconds: 5);
     }
 

@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kovra.Engine;
 using Kovra.Netcode;
+using Kovra.Tests.Interaction;
 
 namespace Kovra.Tests.Players;
 
@@ -98,7 +99,7 @@ public class DesktopInteractionTest
 
         if (end == "destroyed") NetworkServer.Destroy(onServer);
         else if (end == "taken back") onServer.TakeBack();
-        else mina.Tap(Config.deleteKey);
+        else new DesktopHolder(room, mina).Delete();
         room.Seconds(0.3f);
         mina.Turn(0, 40);
 
@@ -119,6 +120,40 @@ public class DesktopInteractionTest
         room.Seconds(1);
         mina.Click(Anywhere);
         Assert.False(hand.IsHoldingObject);
+    }
+
+    [Fact]
+    public void The_delete_key_asks_and_only_a_second_press_for_the_same_thing_removes_it_for_everybody()
+    {
+        using var room = new TestRoom(scene: () =>
+        {
+            Things.AddBox();
+            Things.AddBox(name: "Other", x: 2);
+        });
+        var mina = room.EnterDesktop();
+        var jonas = room.Enter("Jonas");
+        var question = mina.Find<DeletionQuestion>().Find<AsksFirst>()!.question!;
+        Press(asks: true);
+        room.Seconds(5);
+        Assert.False(question.Active);
+
+        Press(asks: true);
+        mina.Tap(Config.moveFartherKey);
+        Press(asks: true);
+        mina.Input.FeedMouseButton(Person.RightButton, true);
+        mina.Tap(Config.moveFartherKey);
+        Press(asks: true);
+        mina.Input.FeedMouse(mina.Input.MousePosition, new Vector2(45 * 5, 0));
+        room.Frames(2);
+        Press(asks: true);
+        Press(asks: false);
+        Assert.Equal((true, false), (jonas.Box().SceneObject.Active, jonas.Box("Other").SceneObject.Active));
+
+        void Press(bool asks)
+        {
+            mina.Tap(Config.deleteKey);
+            Assert.Equal(asks, question.Active);
+        }
     }
 
     [Fact]

@@ -114,7 +114,7 @@ public sealed class TabletAppsTest
 
         if (device == DeviceKind.Headset) mina.MoveHand(mina.Hand().Position + Vector3.UnitZ * 0.6f, seconds: 0.15f, letsGo: true);
         else if (device == DeviceKind.Phone) new Interaction.PhoneHolder(room, mina).Delete();
-        else mina.Tap(Key.Delete);
+        else new Interaction.DesktopHolder(room, mina).Delete();
         room.Until(() => own.IsDestroyed && seen.IsDestroyed, mostSeconds: 3);
 
         // A model stands on the floor.

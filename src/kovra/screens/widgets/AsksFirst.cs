@@ -2,15 +2,15 @@ using Kovra.Engine;
 
 /// <summary>
 /// On a button for what cannot be undone. The first press asks in the button's own place, and only a second one soon after
-/// is meant; it need not leave its place, and a double click counts as one.
+/// is meant; it need not leave its place, and a double click counts as one. A key may press it too.
 /// </summary>
 public sealed class AsksFirst : Behaviour
 {
     private const double ShortestThought = 0.4;
     private const double Patience = 5;
 
-    /// <summary>Below the button, covering it; says what will go.</summary>
-    public Button? question;
+    /// <summary>Says what will go. Below a button it is one as well, and covers it.</summary>
+    public SceneObject? question;
 
     private double _askedAt;
 
@@ -23,31 +23,33 @@ public sealed class AsksFirst : Behaviour
     /// <summary>What to listen to for a button that may ask first.</summary>
     public static ClickEvent? ConfirmedBy(Button? button) => button.OrNone()?.Find<AsksFirst>()?.Confirmed ?? button?.Clicked;
 
-    protected override void OnCreated()
+    public void Press()
     {
-        Find<Button>()?.Clicked.AddListener(Press);
-        question?.Clicked.AddListener(Press);
-    }
-
-    protected override void Tick()
-    {
-        if (question is { IsActive: true } && Time.UnscaledNow > _askedAt + Patience) question.SceneObject.ActiveSelf = false;
-    }
-
-    protected override void OnDisabled() => question?.SceneObject.ActiveSelf = false;
-
-    private void Press()
-    {
-        if (question is not { IsActive: true })
+        if (question is not { Active: true })
         {
-            if (Wording != null) question?.Text = Wording();
-            question?.SceneObject.ActiveSelf = true;
+            if (Wording != null) question?.Find<Button>()?.Text = Wording();
+            question?.ActiveSelf = true;
             _askedAt = Time.UnscaledNow;
         }
         else if (Time.UnscaledNow > _askedAt + ShortestThought)
         {
-            question.SceneObject.ActiveSelf = false;
+            Withdraw();
             Confirmed.Invoke();
         }
     }
+
+    public void Withdraw() => question?.ActiveSelf = false;
+
+    protected override void OnCreated()
+    {
+        Find<Button>()?.Clicked.AddListener(Press);
+        question?.Find<Button>()?.Clicked.AddListener(Press);
+    }
+
+    protected override void Tick()
+    {
+        if (question is { Active: true } && Time.UnscaledNow > _askedAt + Patience) Withdraw();
+    }
+
+    protected override void OnDisabled() => Withdraw();
 }

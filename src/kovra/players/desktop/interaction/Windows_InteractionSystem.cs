@@ -4,7 +4,7 @@ using Kovra.Netcode;
 
 /// <summary>
 /// The hand of a desktop user, who aims with the middle of the view: a left click uses a thing, picks it up or drops it, and
-/// the delete key removes it for everybody.
+/// the delete key, pressed twice, removes it for everybody.
 /// </summary>
 public sealed partial class Windows_InteractionSystem : NetworkComponent
 {
@@ -52,6 +52,12 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
 
     public bool IsHoldingObject => activeGrabbedObject != null;
 
+    /// <summary>What the delete key is about.</summary>
+    public (Component? Part, string Kind) DeletionTarget =>
+        activeGrabbedObject is Component held ? (held, "grabbed object")
+        : currentInteractable is Component interactable ? (interactable, "interactable")
+        : (currentGrabbable as Component, "hovered grabbable");
+
     /// <summary>The left button then draws. It would also pick up the stroke before, which hangs within reach.</summary>
     public bool HasPenOut => _pen is { IsDrawingModeEnabled: true };
     public Template? DestroyEffectTemplate => destroyEffectTemplate;
@@ -97,6 +103,15 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
         Log.Info("[Grab] Releasing object");
         EndHold();
         held.OnGrabEnd(this);
+    }
+
+    /// <summary>Removes the <see cref="DeletionTarget"/> for everybody, without a question.</summary>
+    public void Delete()
+    {
+        if (DeletionTarget.Part?.Find<NetworkObject>() is not { } target) return;
+        if (IsHoldingObject) EndHold();
+        Log.Info($"[TryDelete] Requesting destruction of {target.Name} (NetID: {target.NetworkId})");
+        CmdDestroyObject(target);
     }
 
     public void OnInteractableExit() => (currentInteractable, currentInteractableObject) = (null, null);
@@ -275,9 +290,7 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
     private void TryDelete()
     {
         Log.Info("[TryDelete] Attempting delete...");
-        var (part, kind) = activeGrabbedObject is Component held ? (held, "grabbed object")
-            : currentInteractable is Component interactable ? (interactable, "interactable")
-            : (currentGrabbable as Component, "hovered grabbable");
+        var (part, kind) = DeletionTarget;
         if (part == null)
         {
             Log.Info("[TryDelete] No target found.");
@@ -292,9 +305,8 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
             ReleaseGrab();
             return;
         }
-        if (IsHoldingObject) EndHold();
-        Log.Info($"[TryDelete] Requesting destruction of {part.Name} (NetID: {target.NetworkId})");
-        CmdDestroyObject(target);
+        // Who may not delete it is not asked either.
+        if (IsHoldingObject || RoomPermissionHelper.LocalUserCanGrabItems()) SceneObject.FindInChildren<DeletionQuestion>()?.Press();
     }
 
     private void RunCmdDestroyObject(NetworkObject? target) =>
