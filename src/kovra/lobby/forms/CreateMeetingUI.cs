@@ -16,7 +16,7 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
     public Dropdown? mySpaceDropdown;
     public SceneObject? useTemplateSection;
 
-    /// <summary>Names what is chosen in either section.</summary>
+    /// <summary>Names what is chosen in either section, and how many fit in.</summary>
     public Label? placeCaption;
 
     /// <summary>Taken when there is no server to choose.</summary>
@@ -32,6 +32,8 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
     private List<UserSpace> _selectableMySpaces = [];
     private Routine? _createMeetingRoutine;
 
+    private UserSpace? SelectedSpace => mySpaceDropdown == null ? null : _selectableMySpaces.ElementAtOrDefault(mySpaceDropdown.Value);
+
     public static bool TryParseMeetingDateTime(string? raw, [NotNullWhen(true)] out string? isoUtc)
     {
         var isTime = MeetingTime.TryRead(raw, out var time);
@@ -44,7 +46,7 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
         // The routine may end inside its start, so a handle alone does not mean that it runs.
         if (_createMeetingRoutine is { HasEnded: false }) return;
         var (name, rawTime, useSpace) = (TextOf(nameInputField), TextOf(dateTimeInputField), !ShouldShowTemplateRooms());
-        var space = mySpaceDropdown == null ? null : _selectableMySpaces.ElementAtOrDefault(mySpaceDropdown.Value);
+        var space = SelectedSpace;
         string? time = null;
         if (name.Length == 0) ShowTrouble("Meeting name is required.");
         else if (useSpace && space == null) ShowTrouble("Create a space first, or switch to template room mode.");
@@ -77,6 +79,7 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
     protected override void OnEnabled()
     {
         useSpaceToggle?.ValueChanged.AddListener(OnUseSpaceModeChanged);
+        mySpaceDropdown?.ValueChanged.AddListener(OnMySpaceSelected);
         base.OnEnabled();
     }
 
@@ -85,11 +88,18 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
     {
         base.OnDisabled();
         useSpaceToggle?.ValueChanged.RemoveListener(OnUseSpaceModeChanged);
+        mySpaceDropdown?.ValueChanged.RemoveListener(OnMySpaceSelected);
         StopRoutine(_createMeetingRoutine);
         SetLoading(false);
     }
 
     protected override bool ShouldShowTemplateRooms() => useSpaceToggle is not { IsOn: true };
+
+    protected override void Select(AssetBundleRoom? room)
+    {
+        base.Select(room);
+        ShowPlace();
+    }
 
     protected override void OnBackClicked() => GoBackToDashboard();
 
@@ -136,13 +146,24 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
         mySpaceDropdown?.Options = _selectableMySpaces.Count == 0
             ? [Texts.Of("No available spaces")]
             : [.. _selectableMySpaces.Select(space => $"{space.name} (ID: {space.id})")];
+        ShowPlace();
+    }
+
+    private void OnMySpaceSelected(int index) => ShowPlace();
+
+    private void ShowPlace()
+    {
+        var useSpace = !ShouldShowTemplateRooms();
+        var mostPeople = (useSpace ? SelectedSpace?.capacity : SelectedRoom?.maxPerson) ?? 0;
+        var place = Texts.Of(useSpace ? "Your space" : "Template room");
+        placeCaption?.Text = mostPeople > 0 ? $"{place} · {Texts.Of("At most {0} people", mostPeople)}" : place;
     }
 
     private async void OnUseSpaceModeChanged(bool useSpace)
     {
         useSpaceSection?.ActiveSelf = useSpace;
         useTemplateSection?.ActiveSelf = !useSpace;
-        placeCaption?.Text = Texts.Of(useSpace ? "Your space" : "Template room");
+        ShowPlace();
         RefreshServerSection();
         statusText?.ShowStatus("");
         if (useSpace) return;

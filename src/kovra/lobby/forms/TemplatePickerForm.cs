@@ -99,7 +99,7 @@ public abstract class TemplatePickerForm : Behaviour
 
     protected static string TextOf(TextField? field) => field?.Text.Trim() ?? "";
 
-    protected void Select(AssetBundleRoom? room)
+    protected virtual void Select(AssetBundleRoom? room)
     {
         SelectedRoom = room;
         foreach (var row in _spawnedButtons) MarkIfSelected(row);

@@ -10,6 +10,7 @@ public sealed class SelectMeetingButton : Behaviour
     /// <summary>For a host whom a guest asks for it.</summary>
     public Label? meetingCodeText;
     public Button? selectButton;
+    public SceneObject? lockedIndicator;
     public SceneObject? loadingIndicator;
 
     private Meeting? _meetingData;
@@ -26,6 +27,7 @@ public sealed class SelectMeetingButton : Behaviour
         meetingDateText?.Text = meeting?.date_time ?? "";
         meetingCodeText?.Text = Texts.Of("Code: {0}", meeting?.code);
         selectButton?.Interactable = meeting is { IsUiActive: true };
+        lockedIndicator?.ActiveSelf = meeting is { IsUiActive: false };
     }
 
     public void OnMeetingSelected()

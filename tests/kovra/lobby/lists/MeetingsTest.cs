@@ -168,9 +168,8 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
         Services.Answer("getServers", new { servers = new[] { other, other with { id = 3 } } });
         var lobby = OpenForm();
         lobby.Until(() => lobby.Shows("Input/Server"));
-        Assert.Equal("Template room", lobby.Find<Label>("AddMetting_Panel/Room").Text);
         lobby.Click("UseSpace");
-        Assert.Equal((false, "Your space"), (lobby.Shows("Input/Server"), lobby.Find<Label>("AddMetting_Panel/Room").Text));
+        Assert.False(lobby.Shows("Input/Server"));
 
         Services.Answer("getMeetingByCode", new
         {
@@ -182,6 +181,20 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
         lobby.Click("Button_JoinMeeting");
         lobby.Until(() => Search.ByName("Table") != null);
         Assert.Equal(("127.0.0.9", 7001), (ClientSessionManager.SceneIP, (int)ClientSessionManager.ScenePort));
+    }
+
+    [Fact]
+    public void The_form_says_how_many_fit_into_the_chosen_room_or_space()
+    {
+        var lobby = OpenForm();
+        var caption = lobby.Find<Label>("AddMetting_Panel/Room");
+        Assert.Equal("Template room", caption.Text);
+        lobby.Click("Template_1");
+        Assert.Equal("Template room · At most 20 people", caption.Text);
+        lobby.Click("UseSpace");
+        Assert.Equal("Your space · At most 12 people", caption.Text);
+        lobby.Find<Dropdown>("MySpaces").Value = 1;
+        Assert.Equal("Your space · At most 20 people", caption.Text);
     }
 
     [Fact]
@@ -248,6 +261,8 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
         lobby.Click("Meetings_Button");
         var list = lobby["JoinMeeting_Panel/Mine"];
         lobby.Until(() => list.FindInChildren<SelectMeetingButton>() != null);
+        var locked = list.FindAllInChildren<SelectMeetingButton>().FindAll(row => row.lockedIndicator!.Active);
+        Assert.Equal("Board meeting", Assert.Single(locked).meetingNameText!.Text);
         PressJoin("Board meeting");
         Assert.StartsWith("This meeting is locked", lobby.Notice);
         Notice.Show("Welcome");
