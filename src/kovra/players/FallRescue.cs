@@ -16,7 +16,7 @@ public sealed class FallRescue : Behaviour
     /// <summary>Metres below all there is. Soles may sink a little into a thin floor.</summary>
     private const float Depth = 2;
 
-    protected override void OnStarted() => StartRoutine(Watch());
+    protected override void OnEnabled() => StartRoutine(Watch());
 
     private IEnumerator<Wait> Watch()
     {

@@ -17,6 +17,9 @@ public class FallRescueTest
         using var room = new TestRoom(() => Things.AddBox());
         var (mina, jonas) = (Holder.Enter(room, device), room.Enter("Jonas"));
         mina.Take();
+        // A room's script may have hidden her for a while.
+        room.Server.Do(() => mina.Person.OnServer.SceneObject.ActiveSelf = false);
+        room.Server.Do(() => mina.Person.OnServer.SceneObject.ActiveSelf = true);
         room.Server.Do(() => mina.Person.OnServer.ServerTeleportTo(0, 0.05f, BeyondTheFloor, false, 0));
         room.Until(() => mina.Person.Position.Y < -3);
         room.Until(() => mina.Person.Position.Y > -1);

@@ -2,8 +2,8 @@ using System.Numerics;
 using Kovra.Engine;
 
 /// <summary>
-/// Takes the user of this client along with a platform that they ride but that does not hold them, a frame later. So nobody is
-/// left behind who stands at its edge.
+/// Takes the user of this client along with a platform that they stand on, a frame later, when neither it nor a
+/// <see cref="PlatformSurface"/> has done so.
 /// </summary>
 [Order(AfterMotor)]
 public sealed class CharacterMoverCarry : Behaviour

@@ -145,14 +145,16 @@ public sealed class CharacterPlatformMotor : Behaviour
         var lift = body.Controller != null ? 0.1f : 0.2f;
         var length = body.Controller != null ? body.Controller.SkinWidth + StandRayExtra : 1.75f;
         var radius = Math.Max(body.Controller?.Radius / 2 ?? 0.2f, 0.12f);
-        var down = new Ray(body.Feet + Vector3.UnitY * lift, -Vector3.UnitY);
+        // The ride has moved on in this frame, and the rider has not yet.
+        var way = _ridingSurface.Exists() ? _ridingSurface.DeltaPosition with { Y = 0 } : default;
+        var down = new Ray(body.Feet + way + Vector3.UnitY * lift, -Vector3.UnitY);
         standsElsewhere = false;
         floor = null;
         if (Physics.RayCast(down, out var hit, length, Layers.All))
         {
             floor = hit.Point.Y;
             if (IsRidden(hit, body.Feet, out var surface)) return surface;
-            // A floor on its way up may have reached the start of the ray, which then has no upward normal to tell.
+            // Steep parts of the ride carry nobody, but are no other ground either.
             var isOfRide = _ridingSurface.Exists() && hit.Transform.IsBelow(_ridingSurface.Transform);
             standsElsewhere = surface == null && !isOfRide && body.Feet.Y - hit.Point.Y < StepDown;
             if (standsElsewhere) return null;

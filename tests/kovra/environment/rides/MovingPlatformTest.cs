@@ -173,6 +173,22 @@ public class MovingPlatformTest
         Assert.InRange(mina.Position.Y, -0.01f, 0.01f);
     }
 
+    [Theory]
+    [InlineData(DeviceKind.Desktop)]
+    [InlineData(DeviceKind.Headset)]
+    public void A_low_platform_takes_along_who_stands_at_its_edge_also_in_long_frames(DeviceKind device)
+    {
+        using var room = new TestRoom(() => Fair.AddPlatform("Platform", new(10, 0.1f, 0), Sideways), framesPerSecond: 10);
+        var mina = room.Enter("Mina", device);
+        var platform = mina.Find<MovingPlatform>().Transform;
+        foreach (var edge in (float[])[-1.3f, 1.3f])
+        {
+            mina.Put(platform.Position + new Vector3(0, 0.15f, edge));
+            room.Seconds(10);
+            Assert.InRange(mina.Position.Z - platform.Position.Z, edge - 0.1f, edge + 0.1f);
+        }
+    }
+
     [Fact]
     public void Whoever_has_run_off_a_platform_in_long_frames_is_not_dragged_along_beside_it()
     {

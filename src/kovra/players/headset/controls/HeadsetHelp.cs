@@ -9,8 +9,8 @@ public sealed class HeadsetHelp : Behaviour
 {
     private static readonly Vector3 FromHand = new(0, 0.05f, 0.06f);
 
-    /// <summary>Of 35 degrees between the middles of card and tablet.</summary>
-    private const float CosineOfOverlap = 0.82f;
+    /// <summary>Of 45 degrees between hand and tablet, as the rows reach to the right of the hand.</summary>
+    private const float CosineOfOverlap = 0.7f;
 
     /// <summary>Among the preferences: whoever has folded it needs no lines in the next room.</summary>
     private const string FoldedKey = "HeadsetHelpFolded";
