@@ -147,7 +147,7 @@ public sealed class TestRoom : IDisposable
     {
         foreach (var peer in Enumerable.Reverse(_peers)) peer.World.Dispose();
         _accounts.Dispose();
-        _folder.Delete(recursive: true);
+        Patience.Until(IsFolderDeleted, _folder.FullName);
         _log.Dispose();
     }
 
@@ -156,6 +156,14 @@ public sealed class TestRoom : IDisposable
         _peers.Remove(peer);
         peer.World.Dispose();
         Server.World.Enter();
+    }
+
+    /// <summary>Another thread may still be clearing up after a download that ended with its peer.</summary>
+    private bool IsFolderDeleted()
+    {
+        try { _folder.Delete(recursive: true); }
+        catch (IOException) { return false; }
+        return true;
     }
 
     /// <summary>Ends at a whole half second. However long the backend took, all that moves is then where it always is.</summary>
