@@ -21,16 +21,13 @@ public static class Desk
         {
             Say("This machine has no display, so two demo people walk the main road for you; \"./run tour\" shows all the rest.");
             Say("To steer Kovra yourself here, see docs/pilot.md: KOVRA_PILOT=1 ./run");
-            return Tour.Take("lobby", "atrium");
+            return Programs.WithContent(() => Tour.Take("lobby", "atrium"));
         }
         using var claim = Claim("servers");
         if (claim == null) return Join(device);
 
         File.Delete(AddressFile); // Of the last servers. Nobody can join before the new ones are up.
-        using var servers = new Servers(Folder, throwaway: false);
-        File.WriteAllLines(AddressFile, servers.Addresses.Select(address => $"{address.Key}={address.Value}"));
-        Say($"\n{servers.Accounts}\n\n\"./run --join\" in another terminal opens a second window. All logs are in {Folder}.\n");
-        return OpenWindow("client", WithDevice(new(servers.Addresses), device));
+        return Programs.WithContent(() => OpenWithServers(device));
     }
 
     public static int Join(string? device = null)
@@ -98,6 +95,14 @@ public static class Desk
         using var client = Process.Start(Programs.Command(Programs.Client, [], settings))!;
         client.WaitForExit();
         return client.ExitCode;
+    }
+
+    private static int OpenWithServers(string? device)
+    {
+        using var servers = new Servers(Folder, throwaway: false);
+        File.WriteAllLines(AddressFile, servers.Addresses.Select(address => $"{address.Key}={address.Value}"));
+        Say($"\n{servers.Accounts}\n\n\"./run --join\" in another terminal opens a second window. All logs are in {Folder}.\n");
+        return OpenWindow("client", WithDevice(new(servers.Addresses), device));
     }
 
     private static int JoinAs(DemoPerson person, Dictionary<string, string> settings)

@@ -1,4 +1,5 @@
 using Kovra.Launcher;
+using static Kovra.Launcher.Programs;
 
 const string Usage = """
     ./run            Kovra with its services and a server for each space in use; closing the window ends them all
@@ -19,9 +20,9 @@ try
 {
     return args switch
     {
-        ["content", .. var rest] => Programs.BuildContent(rest),
-        [] => WithContent(() => Desk.Start()),
-        [var device and ("phone" or "headset")] => WithContent(() => Desk.Start(device)),
+        ["content", .. var rest] => BuildContent(rest),
+        [] => Desk.Start(),
+        [var device and ("phone" or "headset")] => Desk.Start(device),
         ["--join" or "join"] => Desk.Join(),
         ["--join" or "join", var device and ("phone" or "headset")] => Desk.Join(device),
         ["add", _, ..] => OwnFiles.Add(Desk.FindServers()["KOVRA_BACKEND"], args[1..]),
@@ -32,7 +33,7 @@ try
         ["load-test", var room] => WithContent(() => LoadTest.Open(room: room)),
         ["load-test", var room, var code] when int.TryParse(code, out var number) => WithContent(() => LoadTest.Open(number, room)),
         ["gallery"] => WithContent(() => Desk.OpenWindow("gallery", new() { ["KOVRA_SCENE"] = "Gallery" })),
-        ["bench", .. var rest] => WithContent(() => Programs.RunToEnd(Programs.Bench, rest)),
+        ["bench", .. var rest] => WithContent(() => RunToEnd(Bench, rest)),
         _ => Explain(),
     };
 }
@@ -42,8 +43,6 @@ catch (Exception failure) when (failure is LaunchException or IOException or Una
     Console.Error.WriteLine(failure.Message);
     return 1;
 }
-
-static int WithContent(Func<int> run) => Programs.BuildContent([]) is not 0 and var failed ? failed : run();
 
 int Explain()
 {

@@ -47,4 +47,6 @@ public static class Programs
         tool.WaitForExit();
         return tool.ExitCode;
     }
+
+    public static int WithContent(Func<int> run) => BuildContent([]) is not 0 and var failed ? failed : run();
 }
