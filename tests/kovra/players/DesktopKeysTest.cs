@@ -26,13 +26,9 @@ public class DesktopKeysTest
         mina.Tap(Key.T);
         Assert.False(mina.SeenBy(jonas).tablet!.Active);
         Assert.False(mina.HasCursor);
-        var hint = mina.Player.SceneObject.FindInChildren<DesktopHints>()!.pointerHint!;
-        Assert.True(hint.Active);
-        mina.Input.FeedMouseButton(Person.RightButton, true);
+        mina.Input.FeedMouse(mina.Input.MousePosition, new Vector2(3, 0));
         room.Frames();
-        Assert.False(hint.Active);
-        mina.Turn(0, 0);
-        Assert.True(mina.HasCursor && !hint.Active);
+        Assert.Equal((true, mina.Input.WindowSize / 2), (mina.HasCursor, mina.Input.MousePosition));
     }
 
     [Fact]

@@ -2,12 +2,11 @@ using Kovra.Engine;
 
 /// <summary>
 /// The hints at the foot of the screen. They can be pressed in place of their keys, so that a finger finds the way out of a
-/// room too, and they tell how to get back a pointer that tablet or laser have taken away with them.
+/// room too.
 /// </summary>
 public sealed class DesktopHints : Behaviour
 {
     public Button? helpButton, tabletButton;
-    public SceneObject? pointerHint;
 
     /// <summary>In a cinema's seat the tablet stays away, and with it the usual way to mute.</summary>
     public SceneObject? cinemaHint;
@@ -32,6 +31,5 @@ public sealed class DesktopHints : Behaviour
         _hadTablet = hasTablet;
         tabletButton?.SceneObject.ActiveSelf = _player is { HasTabletKey: true };
         cinemaHint?.ActiveSelf = _player is { HasTabletKey: false, View360: not { isActive: true } };
-        pointerHint?.ActiveSelf = Screen.Current.CursorLocked && !Input.IsMouseHeld(Windows_NetworkCharacterController.RightButton);
     }
 }

@@ -111,6 +111,12 @@ public sealed partial class Windows_NetworkCharacterController : FirstPersonPlay
             _lookBefore = Screen.Current.CursorLocked ? null : OwnLook;
             LockCursor(true);
         }
+        else if (!isHeld && Screen.Current.CursorLocked && Input.MouseMovement != default)
+        {
+            // Tablet and laser have taken it along, and whoever moves the mouse looks for it.
+            Screen.Current.CenterCursor();
+            LockCursor(false);
+        }
         if (!canRotateCamera) return;
         if (isHeld)
         {

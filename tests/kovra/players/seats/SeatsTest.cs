@@ -38,21 +38,6 @@ public class SeatsTest
         static string? Shown(Label? label) => label!.SceneObject.Active ? label.Text : null;
     }
 
-    [Fact]
-    public void A_sitter_whose_tablet_is_closed_reads_how_to_stand_up_beside_how_to_get_the_pointer_back()
-    {
-        using var room = new TestRoom(scene: () => AddSeats("Window"));
-        var mina = room.EnterDesktop();
-        mina.Find<NetworkSit>().Sit();
-        room.Seconds(0.5f);
-        for (var time = 0; time < 2; time++) mina.Tap(Key.T);
-        var (pointer, standing) = (mina.Own<DesktopHints>().pointerHint!, mina.Own<DesktopAim>().seatPrompt!.SceneObject);
-        Assert.True(pointer.Active && standing.Active);
-        Assert.InRange(PlateOf(pointer).XMax, 0, PlateOf(standing).X - Theme.Step);
-
-        Rect PlateOf(SceneObject words) => mina.Do(() => ThumbRule.AreaOnScreen((RectTransform)words.Transform.Parent!));
-    }
-
     [Theory]
     [InlineData("Atrium")]
     [InlineData("Garden")]
