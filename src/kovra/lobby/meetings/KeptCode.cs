@@ -4,6 +4,8 @@ using Kovra.Engine;
 [Requires(typeof(MeetingCodeInput))]
 public sealed class KeptCode : Behaviour
 {
+    public CopyButton? copyButton;
+
     private string _code = "";
 
     protected override void OnEnabled()
@@ -11,5 +13,6 @@ public sealed class KeptCode : Behaviour
         var row = Find<MeetingCodeInput>()!;
         if (row.Code != "") _code = row.Code;
         else row.SetDisplayCode(_code);
+        copyButton?.Code = _code;
     }
 }

@@ -9,6 +9,7 @@ public sealed class SelectMeetingButton : Behaviour
 
     /// <summary>For a host whom a guest asks for it.</summary>
     public Label? meetingCodeText;
+    public CopyButton? copyButton;
     public Button? selectButton;
     public SceneObject? lockedIndicator;
     public SceneObject? loadingIndicator;
@@ -26,6 +27,7 @@ public sealed class SelectMeetingButton : Behaviour
         meetingNameText?.Text = meeting?.name ?? "";
         meetingDateText?.Text = meeting?.date_time ?? "";
         meetingCodeText?.Text = Texts.Of("Code: {0}", meeting?.code);
+        copyButton?.Code = meeting?.code ?? "";
         selectButton?.Interactable = meeting is { IsUiActive: true };
         lockedIndicator?.ActiveSelf = meeting is { IsUiActive: false };
     }

@@ -27,13 +27,16 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
         Assert.All(boxes.digitFields, box => Assert.True(box is { ReadOnly: true, Text.Length: 1 }));
         host.Fill("MeetingCode_Panel/Code/Digit 1", "7");
         Assert.Equal(code, boxes.Code);
+        Copy("MeetingCode_Panel/Copy");
         host.Click("Button_Acknowledge");
         Assert.Equal(("Dashboard_Panel", ""), (host.Panel, boxes.Code));
         host.Click("NavBar/Back_Button");
         Assert.Equal(("MeetingCode_Panel", code), (host.Panel, boxes.Code));
+        Copy("MeetingCode_Panel/Copy");
         host.Click("NavBar/Back_Button");
         Assert.Equal("JoinMeeting_Panel", host.Panel);
-        host.Until(() => host["JoinMeeting_Panel/Mine"].FindAllInChildren<Label>().Exists(label => label.Text == $"Code: {code}"));
+        host.Until(() => RowOfCode() != null);
+        Copy($"{RowOfCode()!.Name}/Copy");
 
         var guest = SignIn(Jonas);
         Join(guest, code);
@@ -41,6 +44,19 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
         // A meeting outside a space has a room server of its own; the two demo spaces have these ports.
         if (inMySpace) Assert.Equal(7777, ClientSessionManager.ScenePort);
         else Assert.True(ClientSessionManager.ScenePort > 7778);
+
+        SelectMeetingButton? RowOfCode()
+        {
+            var rows = host["JoinMeeting_Panel/Mine"].FindAllInChildren<SelectMeetingButton>();
+            return rows.Find(row => row.meetingCodeText!.Text == $"Code: {code}");
+        }
+
+        void Copy(string button)
+        {
+            host.Input.Clipboard.Text = "";
+            host.Click(button);
+            Assert.Equal((code, "Copied"), (host.Input.Clipboard.Text, host.Notice));
+        }
     }
 
     [Fact]
