@@ -32,6 +32,21 @@ public sealed class HearingTest
     }
 
     [Fact]
+    public void Whoever_says_nothing_still_reads_that_they_stand_in_a_circle()
+    {
+        using var room = new TestRoom(room: "Atrium");
+        var mina = room.Enter("Mina", DeviceKind.Phone); // Muted until the button is held.
+        var hint = mina.Own<VoiceIndicator>().circleHint!;
+        for (var round = 0; round < 2; round++)
+        {
+            mina.PutAt(5, 2);
+            room.Until(() => hint.Active, mostSeconds: 0.5f);
+            mina.PutAt(0, -3);
+            room.Until(() => !hint.Active, mostSeconds: 0.5f);
+        }
+    }
+
+    [Fact]
     public void A_zone_that_the_server_locked_holds_and_gives_way_when_it_is_unlocked()
     {
         using var room = new TestRoom(scene: () => new SceneObject("Audio").Add<VoiceRoomAudioSettings>());

@@ -21,6 +21,9 @@ public sealed class VoiceIndicator : FollowsLanguage
     public Label? words;
     public Picture? openIcon, mutedIcon;
 
+    /// <summary>For whoever stands in a circle and says nothing: they wonder why they hear nobody else.</summary>
+    public SceneObject? circleHint;
+
     private NetworkVoiceChat? _voice;
     private IHeadsetBody? _headset;
     private float _level;
@@ -46,6 +49,7 @@ public sealed class VoiceIndicator : FollowsLanguage
             State = state;
             Apply();
         }
+        circleHint?.ActiveSelf = State != OwnVoiceState.HeardInCircle && IsInCircle(_voice);
         _level = Math.Max(_voice.LipSyncLevel, _level - MeterFallPerSecond * Time.UnscaledDelta);
         meter?.FillAmount = MathF.Round(_level * MeterSteps) / MeterSteps;
         if (_headset?.CameraAnchor is { } eyes) Transform.SetPose(eyes.ToWorldPoint(PlaceInHeadset), eyes.WorldRotation);
@@ -77,9 +81,13 @@ public sealed class VoiceIndicator : FollowsLanguage
         if (!voice.HasMicrophone) return OwnVoiceState.NoMicrophone;
         if (NetworkVoiceChat.SuppressNetworkTransmit) return OwnVoiceState.Suppressed;
         if (voice.IsTurnedDown) return OwnVoiceState.TurnedDown;
+        return IsInCircle(voice) ? OwnVoiceState.HeardInCircle : OwnVoiceState.Heard;
+    }
+
+    private static bool IsInCircle(NetworkVoiceChat voice)
+    {
         var isInRealm = RealmRoomSettings.IsActive && voice.PlayerRoot is { RealmId: > 0 };
-        var isInCircle = isInRealm || !VoiceAudibility.ShouldZonesAllowHearing(0, voice.VoiceZoneId);
-        return isInCircle ? OwnVoiceState.HeardInCircle : OwnVoiceState.Heard;
+        return isInRealm || !VoiceAudibility.ShouldZonesAllowHearing(0, voice.VoiceZoneId);
     }
 
     private void OnClicked()
