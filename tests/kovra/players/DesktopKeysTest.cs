@@ -144,6 +144,21 @@ public class DesktopKeysTest
     }
 
     [Fact]
+    public void The_Persian_hints_for_a_held_thing_do_not_lie_over_the_open_help()
+    {
+        using var room = new TestRoom(scene: () => Things.AddBox());
+        var mina = room.EnterDesktop(settings: usual => usual with { Language = InterfaceLanguage.Persian });
+        mina.Click(mina.Input.WindowSize / 2);
+        mina.Tap(Key.C);
+        room.Seconds(0.5f);
+        var (hints, help) = (mina.Own<HoldingHints>().keys!, mina.Own<Windows_InfoPanelToggle>().infoPanel!);
+        Assert.True(hints.Active && help.Active);
+        Assert.InRange(AreaOf(hints).XMax, 0, AreaOf(help).X);
+
+        static Rect AreaOf(SceneObject thing) => ThumbRule.AreaOnScreen((RectTransform)thing.Transform);
+    }
+
+    [Fact]
     public void Who_is_taken_out_of_the_room_gets_the_cursor_back()
     {
         using var room = new TestRoom();
