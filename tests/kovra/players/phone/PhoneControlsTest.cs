@@ -161,10 +161,9 @@ public class PhoneControlsTest
         Assert.Equal((true, true), Shown());
         Assert.True(hints.toolsHint!.Active);
 
-        mina.Do(() => hints.SceneObject.Add<PhoneHints>(next => (next.walkHint, next.lookHint) = (hints.walkHint, hints.lookHint)));
-        mina.Do(() => hints.Destroy());
+        BeginNextRoom(mina);
         room.Frames(2);
-        Assert.Equal((false, false), Shown()); // In the next room they stay away.
+        Assert.Equal((false, false), Shown());
 
         (bool, bool) Shown() => (hints.walkHint!.Active, hints.lookHint!.Active);
     }
@@ -190,9 +189,21 @@ public class PhoneControlsTest
 
         // In the next room it stays away, and the one on walking comes.
         thumbs.Tap("Sit_Button");
-        mina.Do(() => hints.SceneObject.Add<PhoneHints>(next => (next.walkHint, next.lookHint) = (hints.walkHint, hint)));
-        mina.Do(() => hints.Destroy());
+        BeginNextRoom(mina);
         room.Until(() => hints.walkHint!.Active && !hint.Active);
+    }
+
+    [Theory, InlineData(2, true), InlineData(10, false)]
+    public void Hints_that_somebody_had_the_time_to_read_do_not_come_back_in_the_next_room(float seconds, bool comeBack)
+    {
+        using var room = new TestRoom();
+        var (mina, _) = room.EnterPhone();
+        var hints = mina.Find<PhoneHints>();
+        room.Seconds(seconds);
+        Assert.True(hints.walkHint!.Active && hints.lookHint!.Active);
+        BeginNextRoom(mina);
+        room.Frames(2);
+        Assert.Equal((comeBack, comeBack), (hints.walkHint.Active, hints.lookHint.Active));
     }
 
     [Fact]
@@ -221,4 +232,12 @@ public class PhoneControlsTest
         var tablet = mina.Do(() => ThumbRule.AreaOnScreen((RectTransform)leave.Transform.Parent!.Parent!));
         Assert.InRange(tablet.XMax, width / 2f, mina.Do(() => ThumbRule.AreaOnScreen(talk.Rect)).X);
     }
+
+    /// <summary>With new hints, which know only what is kept among the preferences.</summary>
+    private static void BeginNextRoom(Person mina) => mina.Do(() =>
+    {
+        var hints = mina.Find<PhoneHints>();
+        hints.SceneObject.Add<PhoneHints>(next => (next.walkHint, next.lookHint) = (hints.walkHint, hints.lookHint));
+        hints.Destroy();
+    });
 }

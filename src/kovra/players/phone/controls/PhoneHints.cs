@@ -1,11 +1,16 @@
 using Kovra.Engine;
 using Kovra.Netcode;
 
-/// <summary>Tells a newcomer what each thumb does, until that thumb has done it. A button brings the hints back.</summary>
+/// <summary>
+/// Tells a newcomer what each thumb does, until that thumb has done it or the next room begins. A button brings the hints back.
+/// </summary>
 public sealed class PhoneHints : Behaviour
 {
     /// <summary>Degrees.</summary>
     private const float RealTurn = 15;
+
+    /// <summary>Who has just arrived looks at the room first.</summary>
+    private const float SecondsToRead = 8;
 
     public SceneObject? walkHint, lookHint;
 
@@ -16,11 +21,14 @@ public sealed class PhoneHints : Behaviour
     public SceneObject? toolsHint;
 
     /// <summary>
-    /// Among the preferences: whoever has learnt it needs no hint in the next room. Each by itself, since nobody walks in a cinema.
+    /// Among the preferences: whoever has done or read it needs no hint in the next room. Each by itself, since nobody walks in a
+    /// cinema.
     /// </summary>
     private const string WalkLearntKey = "PhoneWalkLearnt", LookLearntKey = "PhoneLookLearnt";
 
     private float _turned;
+    private float _walkHintShown;
+    private float _lookHintShown;
     private bool _hasWalked;
     private bool _hasLooked;
     private bool _isLearnt;
@@ -55,14 +63,20 @@ public sealed class PhoneHints : Behaviour
         }
         if (!_isLearnt)
         {
-            if (_hasWalked) Keep(WalkLearntKey);
-            if (_hasLooked) Keep(LookLearntKey);
+            if (_hasWalked || IsRead(walkHint, ref _walkHintShown)) Keep(WalkLearntKey);
+            if (_hasLooked || IsRead(lookHint, ref _lookHintShown)) Keep(LookLearntKey);
             _isLearnt = _hasWalked && _hasLooked;
         }
         var hasRoom = player is { IsTabletVisible: false } && !AreCovered;
         walkHint?.ActiveSelf = !_hasWalked && hasRoom && player!.networkSit == null;
         lookHint?.ActiveSelf = !_hasLooked && hasRoom;
         toolsHint?.ActiveSelf = _isAskedFor && lookHint is { ActiveSelf: true } && RoomPermissionHelper.LocalUserCanUseLaser();
+    }
+
+    private static bool IsRead(SceneObject? hint, ref float secondsShown)
+    {
+        if (hint is { Active: true }) secondsShown += Time.Delta;
+        return secondsShown > SecondsToRead;
     }
 
     private bool IsKept(string key) => Preferences.Get(key, 0) == 1;
