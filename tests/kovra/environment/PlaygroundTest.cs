@@ -115,6 +115,20 @@ public class PlaygroundTest
         Assert.InRange(mina.Position.Z, mark.Z - 8, mark.Z - 1.6f);
     }
 
+    [Fact]
+    public void Who_steps_out_of_a_gondola_beside_a_leg_of_the_wheel_comes_down_to_the_floor()
+    {
+        using var room = new TestRoom(room: "Playground");
+        var mina = room.EnterDesktop();
+        var mark = mina.Find<Transform>("Mark").Position;
+        mina.Put(mark + new Vector3(0.3f, 0.05f, 0));
+        mina.Turn(0, 180);
+        room.Until(() => mina.Position.Y > 9 && mina.Position.X < mark.X + 4.8f, mostSeconds: 50);
+        mina.Hold(0.3f, Key.W);
+        room.Seconds(2);
+        Assert.InRange(mina.Position.Y, -0.1f, mark.Y + 0.1f);
+    }
+
     /// <summary>Whoever stops as soon as a gondola could touch them, or is stopped by one, must be taken along too.</summary>
     [Theory]
     [InlineData(-0.6f, -1.3f)]
