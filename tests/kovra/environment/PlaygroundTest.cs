@@ -48,6 +48,11 @@ public class PlaygroundTest
         room.Seconds(0.5f);
         mina.Put(finish);
         room.Until(() => cannon.IsPlaying && paper.Count > 100);
+
+        // She has run through and looks ahead.
+        room.Seconds(0.5f);
+        var eyes = mina.Do(() => Camera.Main!.Transform);
+        Assert.True(paper.Bounds.Contains(eyes.Position + 2 * eyes.Forward), "It pops behind her back.");
     }
 
     [Fact]
