@@ -206,6 +206,8 @@ public sealed class TestRoom : IDisposable
         // Mixing costs much, so only who names an output is heard.
         if (device != DeviceKind.Server && world.Settings.Sound != "") Sound.Open();
         ProgramStart.Prepare(world);
+        // In the program, the lobby has done so.
+        if (world.Settings.Language != InterfaceLanguage.English) LocalizationManager.Load(ClientSessionManager.LanguageCode);
         LoadScene(world);
         Assert.True(NetworkManager.singleton != null, $"The room has no RoomSession.\n{_log.Tail()}");
         NetworkManager.singleton.SpawnableTemplates.AddRange(_spawnable?.Invoke() ?? []);
