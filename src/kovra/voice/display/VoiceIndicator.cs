@@ -16,9 +16,13 @@ public sealed class VoiceIndicator : FollowsLanguage
     private static readonly Vector2 SizeInHeadset = new(640, 192);
     private const float MetresPerUnit = 0.001f;
 
+    // A phone has buttons on both sides of the top. A long line would lie on them.
+    private static readonly Vector2 PlaceOfNewsOnPhone = new(0, -88);
+
     public Button? button;
     public Image? icon, meter;
     public Label? words;
+    public RectTransform? news;
     public Picture? openIcon, mutedIcon;
 
     /// <summary>For whoever stands in a circle and says nothing: they wonder why they hear nobody else.</summary>
@@ -37,6 +41,7 @@ public sealed class VoiceIndicator : FollowsLanguage
         button?.Clicked.AddListener(OnClicked);
         _headset = SceneObject.FindInParents<IHeadsetBody>();
         if (_headset != null) MoveIntoRoom();
+        if (SceneObject.World.Settings.Device == DeviceKind.Phone) news?.AnchoredPosition = PlaceOfNewsOnPhone;
     }
 
     protected override void LateTick()

@@ -79,7 +79,7 @@ public class PhoneControlsTest
     }
 
     [Theory, InlineData(InterfaceLanguage.English), InlineData(InterfaceLanguage.Persian)]
-    public void Words_about_a_missing_microphone_do_not_lie_on_the_buttons_beside_them(InterfaceLanguage language)
+    public void Words_about_the_microphone_and_news_do_not_lie_on_the_buttons_beside_them(InterfaceLanguage language)
     {
         using var room = new TestRoom();
         var (mina, thumbs) = room.EnterPhone(settings: usual => usual with { Language = language });
@@ -90,6 +90,7 @@ public class PhoneControlsTest
         Assert.True(thumbs.Sees("Confetti_Button"));
         Assert.True(Area(mina.Find<Button>("Confetti_Button")).XMax < Area(voice.button!).X);
         Assert.True(Area(voice.button!).XMax < Area(mina.Find<Button>("Tablet_Button")).X);
+        Assert.True(mina.Do(() => ThumbRule.AreaOnScreen(voice.news!)).YMax < Area(mina.Find<Button>("Tablet_Button")).Y);
 
         Rect Area(Button button) => mina.Do(() => ThumbRule.AreaOnScreen(button.Rect));
     }

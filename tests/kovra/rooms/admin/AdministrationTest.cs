@@ -208,6 +208,7 @@ public class AdministrationTest
         var host = room.Enter("Host", admin: true);
         var mina = room.Enter("Mina", device);
         RealmsTest.Go(room, mina, new Vector3(12, 0.05f, 0));
+        room.Seconds(8); // Both have read that the other is here.
         Assert.Null(Told(mina));
         Ask(room, host, admin => admin.RequestGatherPlayersToAdmin());
         Assert.Equal("You have been brought to Host.", Told(mina));
@@ -215,8 +216,8 @@ public class AdministrationTest
         Ask(room, host, admin => admin.RequestToggleLock());
         Assert.Equal("The things in this room are locked.", Told(mina));
         Assert.Equal("The things in this room are locked.", Told(room.Enter("Late")));
-        room.Seconds(6);
-        Assert.Null(Told(mina));
+        room.Seconds(7);
+        Assert.Equal("Late is here.", Told(mina));
 
         static string? Told(Person guest) => guest.Own<HostNotice>() is { plate.ActiveSelf: true } notice ? notice.words!.Text : null;
     }
