@@ -75,8 +75,6 @@ public sealed class TestRoom : IDisposable
         ClientSessionManager.SceneIP = "127.0.0.1";
         person.Manager.NewClientTransport = person.Link.NewTransport;
         person.Step(_frame);
-        // As the lobby does. English needs no file.
-        if (ClientSessionManager.LanguageCode is not "en" and var language) LocalizationManager.Load(language);
         before?.Invoke();
         person.Manager.ConnectSessionClient();
         Await(() => person.IsIn, $"{name} has a player");

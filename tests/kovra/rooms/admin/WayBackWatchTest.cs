@@ -35,17 +35,18 @@ public class WayBackWatchTest
         var deletion = deletedSpace is { } space ? host.DeleteSpaceAsync(space, CancellationToken.None)
             : host.DeleteMeetingAsync(Finish(KovraApiManager.Instance.GetMeetingByCodeAsync(code))!.id, CancellationToken.None);
         Assert.True(Finish(deletion).IsSuccess);
-        room.Seconds(125);
-        room.Await(() => jonas.Find<HostNotice>().words!.Text == told);
+        Until(() => jonas.Find<HostNotice>().words!.Text == told);
         Assert.Equal(code == null ? "The space 'Atrium' is no longer in your list." : "", Notice.AfterReturn);
 
         void UntilNextLook()
         {
             var request = code == null ? "/getSpace" : "/getMeetingByCode";
             var count = room.CountLogged(request);
-            room.Seconds(120);
-            room.Await(() => room.CountLogged(request) > count);
+            Until(() => room.CountLogged(request) > count);
         }
+
+        // Each look begins two minutes after the backend has answered the last, and that takes its own time.
+        void Until(Func<bool> condition) => Patience.Until(condition, () => room.Seconds(5), "the next look");
 
         T Finish<T>(Task<T> task)
         {
