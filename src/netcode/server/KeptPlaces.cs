@@ -12,8 +12,14 @@ internal sealed class KeptPlaces(SessionClock clock)
 
     public int CountFor(NetworkGuest newcomer)
     {
-        _places.RemoveAll(place => place.Until < clock.Local);
+        ForgetOld();
         return _places.Count(place => place.Guest != newcomer);
+    }
+
+    public bool HasOneOf(NetworkGuest guest)
+    {
+        ForgetOld();
+        return _places.Exists(place => place.Guest == guest);
     }
 
     public void GiveBack(NetworkGuest guest)
@@ -23,4 +29,6 @@ internal sealed class KeptPlaces(SessionClock clock)
     }
 
     public void Clear() => _places.Clear();
+
+    private void ForgetOld() => _places.RemoveAll(place => place.Until < clock.Local);
 }

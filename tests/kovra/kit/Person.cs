@@ -43,6 +43,17 @@ public abstract class Person(TestRoom room, World world, TestLink link) : RoomPe
         Room.Remove(this);
     }
 
+    /// <summary>For some seconds. Returns when the client is back in the room.</summary>
+    /// <param name="meanwhile">Begins at once, before anybody has noticed.</param>
+    public void LoseLine(Action? meanwhile = null)
+    {
+        Link.Set(loss: 1);
+        meanwhile?.Invoke();
+        Room.Until(() => !IsIn);
+        Link.Set();
+        Room.Until(() => IsIn);
+    }
+
     /// <summary>Holds the keys, and then waits until the player has come to rest and everybody knows.</summary>
     public void Hold(float seconds, params Key[] keys)
     {

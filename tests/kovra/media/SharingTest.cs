@@ -118,6 +118,30 @@ public sealed class SharingTest : IDisposable
         Assert.Single(models, model => model.Exists());
     }
 
+    [Fact]
+    public void A_model_waits_for_who_has_lost_the_line_is_theirs_again_and_leaves_when_they_stay_away()
+    {
+        var (mina, jonas) = (_room.Enter("Mina"), _room.Enter("Jonas"));
+        Models(mina).SpawnModel($"{_files.Address}/avatars/1.glb", "First", ".glb");
+        _room.Await(() => Models(mina).OwnModel != null);
+        var first = jonas.Find<NetworkModelLoader>();
+        for (var time = 0; time < 2; time++)
+        {
+            mina.LoseLine(() => _room.Until(() => !_room.Server.Sees(mina)));
+            _room.Seconds(20);
+            Assert.True(first.Exists());
+            Assert.Same(mina.Copy(first).SceneObject, Models(mina).OwnModel);
+        }
+        Models(mina).SpawnModel($"{_files.Address}/avatars/2.glb", "Second", ".glb");
+        _room.Until(() => !first.Exists());
+
+        mina.Kill();
+        _room.Until(() => !_room.Server.Sees(mina));
+        _room.Seconds(15);
+        var second = jonas.Find<NetworkModelLoader>();
+        _room.Until(() => !second.Exists(), mostSeconds: 5);
+    }
+
     [Theory, InlineData("avatars/1.glb", ".glb"), InlineData("far a+b.obj", ".obj")]
     public void A_model_stands_on_the_floor_for_all_and_a_latecomer(string file, string extension)
     {

@@ -19,7 +19,7 @@ public class ReturnToPlaceTest
         {
             mina.Player.ApplyTeleport(InCircle, applyYaw: true, 120);
             room.Seconds(0.5f);
-            LoseLine(room, mina);
+            mina.LoseLine();
             Assert.Equal(0, ears.Listen(2).Left, 0.001f);
             Near.Equal(InCircle, mina.SeenBy(jonas).Transform.Position, 0.1f);
             Assert.Equal(120, mina.Player.Transform.Angles.Y, 2f);
@@ -39,7 +39,7 @@ public class ReturnToPlaceTest
         var (jonasSeat, shared) = (jonas.Copy(seat), room.Server.Copy(seat));
         mina.Do(seat.Sit);
         room.Seconds(0.6f);
-        LoseLine(room, mina);
+        mina.LoseLine();
         room.Seconds(1);
         Assert.Equal(mina.OnServer.NetworkObject, shared.ownerIdentity);
         Assert.Equal(seat, mina.Player.networkSit);
@@ -60,7 +60,8 @@ public class ReturnToPlaceTest
     {
         using var room = new TestRoom();
         var mina = room.Enter();
-        LoseLine(room, mina, serverSleeps: 60);
+        // The clocks of the guests go on while the server sleeps.
+        mina.LoseLine(() => mina.Step(60));
         room.Seconds(10);
         Assert.False(IsTold());
 
@@ -72,15 +73,5 @@ public class ReturnToPlaceTest
         Assert.True(IsTold());
 
         bool IsTold() => mina.Find<UI.HostNotice>().words!.Text.StartsWith("This room started anew");
-    }
-
-    private static void LoseLine(TestRoom room, Person person, float serverSleeps = 0)
-    {
-        person.Link.Set(loss: 1);
-        // The clocks of its guests go on meanwhile.
-        if (serverSleeps > 0) person.Step(serverSleeps);
-        room.Until(() => !person.IsIn);
-        person.Link.Set();
-        room.Until(() => person.IsIn);
     }
 }

@@ -208,13 +208,7 @@ public sealed class SpeakingTest : IDisposable
         var mina = _room.EnterSpeaking();
         mina.Voice().CmdSetMute(true);
         _room.Until(() => mina.Voice().IsMuted);
-        for (var round = 0; round < 2; round++)
-        {
-            mina.Link.Set(loss: 1);
-            _room.Until(() => !mina.IsIn);
-            mina.Link.Set();
-            _room.Until(() => mina.IsIn);
-        }
+        for (var round = 0; round < 2; round++) mina.LoseLine();
         _room.Seconds(1);
         Assert.Equal((true, 0), (mina.Voice().IsMuted, mina.Voice().PacketsSent));
     }

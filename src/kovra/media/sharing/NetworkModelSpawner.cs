@@ -19,8 +19,11 @@ public sealed partial class NetworkModelSpawner : SharedFileSpawner
     private readonly SpawnQuota playerModels = new(perGuest: 1, perRoom: 12);
     private MultiPlatformNetworkManager? _manager;
 
+    // Whoever has lost the line gets another copy of it, with the same number.
+    private (ulong ServerRun, uint NetworkId) _own;
+
     /// <summary>On a client: the last one that it has put up. The next one takes its place.</summary>
-    [NotInScenes] public SceneObject? OwnModel { get; private set; }
+    public SceneObject? OwnModel => _own.ServerRun == NetworkClient.ServerRun ? NetworkObject.Find(_own.NetworkId)?.SceneObject : null;
 
     public int maxModelsInRoom { get => (int)playerModels.PerRoom; set => playerModels.PerRoom = value; }
 
@@ -55,7 +58,7 @@ public sealed partial class NetworkModelSpawner : SharedFileSpawner
 
     protected override void OnArrived(SceneObject container)
     {
-        OwnModel = container;
+        _own = (NetworkClient.ServerRun, container.Find<NetworkObject>()!.NetworkId);
         // Where the room says how high things appear, they stay there.
         if (spawnOffset == null && container.Find<NetworkModelLoader>() is { Model: not null } loader) CmdSetDownModel(loader.Height);
     }
@@ -108,11 +111,14 @@ public sealed partial class NetworkModelSpawner : SharedFileSpawner
         start.RecordSnapshot();
     }
 
-    private void OnServerDisconnect(NetworkConnection connection)
+    private void OnServerDisconnect(NetworkConnection connection) => StartRoutine(RemoveModelUnlessBack(connection));
+
+    private IEnumerator<Wait> RemoveModelUnlessBack(NetworkConnection connection)
     {
-        // Their other device is still here.
-        if (NetworkServer.Connections.Any(other => other.IsAuthenticated && other.Guest == connection.Guest)) return;
-        if (playerModels.NewestOf(connection.Guest) is not { } model) return;
+        while (NetworkServer.Awaits(connection.Guest)) yield return Wait.Frame;
+        // They are back, or their other device is still here.
+        if (NetworkServer.Connections.Any(other => other.IsAuthenticated && other.Guest == connection.Guest)) yield break;
+        if (playerModels.NewestOf(connection.Guest) is not { } model) yield break;
         Log.Info($"🗑️ [Server] Destroying model for disconnected player (Connection {connection.Id})");
         NetworkServer.Destroy(model.Find<NetworkObject>()!);
     }
