@@ -132,6 +132,23 @@ public sealed class RayPointersTest : IDisposable
     }
 
     [Fact]
+    public void A_hand_that_was_left_behind_with_a_thing_opens_when_that_is_gone()
+    {
+        var thing = Box(new Vector3(0, 0.5f, 1), new Vector3(0.5f)).SceneObject.Add<GrabInteractable>();
+        _user.Right.MoveTo(0, 1.3f, 0).PointAt(thing.Transform.Position);
+        foreach (var key in (Key[])[Key.G, Key.X])
+        {
+            Input.State.FeedKey(key, true);
+            Input.State.FeedKey(key, false);
+            _user.Test.Frames(5);
+        }
+        Assert.True(thing.IsSelected);
+        thing.SceneObject.Destroy();
+        _user.Test.Frames(5);
+        Assert.False(_user.Right.Device.Grip.IsHeld);
+    }
+
+    [Fact]
     public void Keys_that_are_typed_into_a_field_do_not_work_the_hand()
     {
         var field = new SceneObject("Field", _board.Transform).Add<TextField>();

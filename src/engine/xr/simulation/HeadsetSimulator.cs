@@ -22,9 +22,10 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
     private readonly InputState _input = world.Input;
     private readonly RayHit[] _hits = new RayHit[16];
     private readonly HandRoom _room = new();
+    private readonly HashSet<HandSide> _closedByKey = [];
     private HeadsetHint? _hint;
     private HandSide _side = HandSide.Right;
-    private bool _followsMouse, _trigger, _primary, _wasClosedByKey;
+    private bool _followsMouse, _trigger, _primary;
     private float _reach = UsualReach, _reachBeforeScreen = LongestReach, _aimDistance = FarAway;
     private Vector2 _stick;
     private Vector3 _shoulder = Shoulder(HandSide.Right);
@@ -79,8 +80,9 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
     private void FeedKeys(float seconds)
     {
         if (_input.WentDown(Key.X)) ChangeHands();
-        if (_input.WentDown(Key.G)) FeedGrip(Hand.FedGrip == 0);
-        else if (_wasClosedByKey && Hand.Grip is { IsHeld: true, WentDown: false } && !IsAtWork(_side)) FeedGrip(false);
+        if (_input.WentDown(Key.G)) FeedGrip(_side, Hand.FedGrip == 0);
+        OpenWhenIdle(HandSide.Left);
+        OpenWhenIdle(HandSide.Right);
         _reach = Math.Clamp(_reach + Tilt(Key.R, Key.F) * ReachSpeed * seconds, ShortestReach, LongestReach);
 
         var step = new Vector3(Tilt(Key.Right, Key.Left), 0, Tilt(Key.Up, Key.Down));
@@ -98,10 +100,23 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
         if (Hand.FedGrip == 0) Hand.FedPose = AtRest(_side, headset.Head.FedPose);
         _side = _side == HandSide.Left ? HandSide.Right : HandSide.Left;
         _shoulder = Shoulder(_side);
-        _followsMouse = _wasClosedByKey = false;
+        _followsMouse = false;
     }
 
-    private void FeedGrip(bool held) => Hand.FedGrip = (_wasClosedByKey = held) ? 1 : 0;
+    private void FeedGrip(HandSide side, bool held)
+    {
+        headset[side].FedGrip = held ? 1 : 0;
+        if (held) _closedByKey.Add(side);
+        else _closedByKey.Remove(side);
+    }
+
+    /// <summary>What the other hand held may also be gone, as a tool is with its room.</summary>
+    private void OpenWhenIdle(HandSide side)
+    {
+        if (!_closedByKey.Contains(side) || headset[side].Grip is not { IsHeld: true, WentDown: false } || IsAtWork(side)) return;
+        FeedGrip(side, false);
+        if (side != _side) headset[side].FedPose = AtRest(side, headset.Head.FedPose);
+    }
 
     /// <summary>Of what is held down by a key or a mouse button.</summary>
     private void LetGo()
