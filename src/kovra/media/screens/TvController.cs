@@ -23,6 +23,9 @@ public abstract class TvController : NetworkComponent, IRoomTvRealm
     /// <summary>Of what it shows.</summary>
     internal abstract string? Address { get; }
 
+    /// <summary>On a client: what its user casts here. The tablet that did so goes with a lost line, and the next one goes on.</summary>
+    internal (string Url, string Title)? OwnCast { get; set; }
+
     /// <summary>On a client: something waits here until its user is back from another realm.</summary>
     internal bool HasMissedCommand => _missedCommand != null;
 

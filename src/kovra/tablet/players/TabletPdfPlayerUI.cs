@@ -67,11 +67,8 @@ public sealed class TabletPdfPlayerUI : Behaviour
             RefreshCastButton();
             return;
         }
-        _castingControllers.AddRange(RoomTvCastHelper.GetPdfControllersForLocalPlayer());
-        isCasting = true;
-        _castWatch.Begin(currentUrl!);
+        BeginCast(currentUrl!, titleText?.Text);
         foreach (var video in RoomTvCastHelper.GetVideoControllersForLocalPlayer()) video.OrNone()?.CmdStop();
-        TabletCastButton.Show(castButton, true, castingColor);
         Broadcast(tv => tv.CmdSetPdf(currentUrl, document.PageCount));
         Broadcast(tv => tv.CmdSetPage(currentPage));
     }
@@ -99,8 +96,8 @@ public sealed class TabletPdfPlayerUI : Behaviour
 
     protected override void OnEnabled()
     {
-        _whileEnabled.To(RoomTvCastHelper.CastAvailabilityChanged, RefreshCastButton);
-        RefreshCastButton();
+        _whileEnabled.To(RoomTvCastHelper.CastAvailabilityChanged, OnScreensChanged);
+        OnScreensChanged();
         ShowState();
     }
 
@@ -219,6 +216,23 @@ public sealed class TabletPdfPlayerUI : Behaviour
 
     // ---- casting ----
 
+    private void OnScreensChanged()
+    {
+        RefreshCastButton();
+        if (_open != null || isLoading) return;
+        if (CastWatch.FindLeft(RoomTvCastHelper.GetPdfControllersForLocalPlayer()) is not var (url, title)) return;
+        OpenPdf(url, title);
+        BeginCast(url, title);
+    }
+
+    private void BeginCast(string url, string? title)
+    {
+        _castingControllers.AddRange(RoomTvCastHelper.GetPdfControllersForLocalPlayer());
+        isCasting = true;
+        _castWatch.Begin(_castingControllers, url, title);
+        TabletCastButton.Show(castButton, true, castingColor);
+    }
+
     private void Broadcast(Action<NetworkPdfController> command)
     {
         foreach (var tv in _castingControllers) tv.OrNone()?.TellWhenInReach(() => command(tv));
@@ -228,6 +242,7 @@ public sealed class TabletPdfPlayerUI : Behaviour
     private void ForgetCast()
     {
         isCasting = false;
+        foreach (var tv in _castingControllers) tv.OwnCast = null;
         _castingControllers.Clear();
         TabletCastButton.Show(castButton, false, normalColor);
         RefreshCastButton();

@@ -66,9 +66,9 @@ public sealed class TabletVideoPlayerUI : VideoPanel
 
     protected override void OnEnabled()
     {
-        _whileEnabled.To(RoomTvCastHelper.CastAvailabilityChanged, RefreshCastButton);
-        RefreshCastButton();
+        _whileEnabled.To(RoomTvCastHelper.CastAvailabilityChanged, OnScreensChanged);
         PrepareCurrent();
+        OnScreensChanged();
     }
 
     protected override void Tick()
@@ -91,7 +91,7 @@ public sealed class TabletVideoPlayerUI : VideoPanel
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
-        ReleaseScreens();
+        foreach (var tv in _networkControllers) tv.IsControllingUser = false;
     }
 
     protected override void OnVideoPrepared()
@@ -134,6 +134,17 @@ public sealed class TabletVideoPlayerUI : VideoPanel
 
     // ---- casting ----
 
+    private void OnScreensChanged()
+    {
+        RefreshCastButton();
+        var tvs = RoomTvCastHelper.GetVideoControllersForLocalPlayer();
+        if (!string.IsNullOrEmpty(_currentUrl) || CastWatch.FindLeft(tvs) is not var (url, title)) return;
+        Audio.Volume = tvs[0].currentVolume;
+        OpenVideo(url, title);
+        TakeScreens();
+        ShowCast();
+    }
+
     private void OnCastClicked()
     {
         if (IsCasting) StopCast(tv => tv.CmdPause());
@@ -159,10 +170,16 @@ public sealed class TabletVideoPlayerUI : VideoPanel
         // The room would see nothing but the last picture of a film that has run out here.
         if (Player.Length > 0 && Player.Time >= Player.Length) Player.Play();
         spawner.SpawnVideo(_currentUrl, _currentTitle, null, Player.Length);
-        _networkControllers.AddRange(RoomTvCastHelper.GetVideoControllersForLocalPlayer());
-        _castWatch.Begin(_currentUrl!);
+        TakeScreens();
         foreach (var tv in _networkControllers) WholeState(tv)();
         ShowCast();
+    }
+
+    private void TakeScreens()
+    {
+        _networkControllers.AddRange(RoomTvCastHelper.GetVideoControllersForLocalPlayer());
+        _castWatch.Begin(_networkControllers, _currentUrl!, _currentTitle);
+        foreach (var tv in _networkControllers) tv.IsControllingUser = true;
     }
 
     private void ClearScreens()
@@ -189,7 +206,11 @@ public sealed class TabletVideoPlayerUI : VideoPanel
 
     private void ReleaseScreens()
     {
-        foreach (var tv in _networkControllers) tv.IsControllingUser = false;
+        foreach (var tv in _networkControllers)
+        {
+            tv.IsControllingUser = false;
+            tv.OwnCast = null;
+        }
         _networkControllers.Clear();
     }
 
