@@ -213,10 +213,26 @@ public sealed class SignInFlowTest : IDisposable
         Assert.Equal((Token, "You were in a room."), (ClientSessionManager.GetUserToken(), lobby.Notice));
     }
 
-    [Fact]
-    public void Who_does_not_want_to_wait_for_the_line_signs_out_and_finds_the_form()
+    [Theory]
+    [InlineData("validateToken")]
+    [InlineData("getInfo")]
+    [InlineData("getAvatarUrls")]
+    public void Whoever_waits_for_an_answer_is_told_after_some_seconds_while_the_request_goes_on(string slow)
     {
-        _backend.On("validateToken", _ => Task.CompletedTask);
+        _backend.Hold(slow);
+        using var lobby = Open(signedIn: true);
+        lobby.Until(() => lobby.Shows("SignOut_Button"));
+        _backend.Release(slow);
+        lobby.Until(() => lobby.Panel == "Dashboard_Panel");
+        Assert.Single(_backend.Endpoints, "validateToken");
+    }
+
+    [Theory]
+    [InlineData("validateToken")]
+    [InlineData("getInfo")]
+    public void Who_does_not_want_to_wait_for_the_line_signs_out_and_finds_the_form(string slow)
+    {
+        _backend.On(slow, _ => Task.CompletedTask);
         using var lobby = Open(signedIn: true);
         lobby.World.ExpectError("NoInternet");
         lobby.Until(() => lobby.Shows("SignOut_Button"));

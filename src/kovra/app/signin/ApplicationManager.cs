@@ -8,8 +8,6 @@ using Kovra.Engine;
 /// </summary>
 public sealed class ApplicationManager : Behaviour
 {
-    private const float SecondsBetweenTries = 2;
-
     /// <summary>Shown while the backend is being asked.</summary>
     public List<SceneObject> busyMarks = [];
 
@@ -61,7 +59,7 @@ public sealed class ApplicationManager : Behaviour
     {
         if (!ClientSessionManager.UserExist()) return;
         using var locked = LockSignIn();
-        if (await AskAboutToken() is not { } response) return;
+        if (await AskUntilAnswered(() => Api.ValidateTokenAsync(_gone.Token), answer => !answer.IsSuccess) is not { } response) return;
         if (response is { IsSuccess: true, Data: null or { valid: true } })
         {
             Screens.ResetLoginInputFields();
@@ -74,31 +72,6 @@ public sealed class ApplicationManager : Behaviour
         Log.Warning($"[ApplicationManager] ❌ Token validation failed. {reason}");
         ClientSessionManager.RemoveCurrentUser();
         Notify(Localize(reason));
-    }
-
-    /// <summary>
-    /// Until the backend answers. A line that is away, and a server on the way with a page of its own, say nothing about a
-    /// sign-in. None when the user signs out meanwhile.
-    /// </summary>
-    private async Task<ApiResponse<ValidateTokenResponse>?> AskAboutToken()
-    {
-        var (clock, token) = (SceneObject.World.Clock, ClientSessionManager.GetUserToken());
-        try
-        {
-            while (true)
-            {
-                var response = await Here(Api.ValidateTokenAsync(_gone.Token));
-                if (response.IsSuccess || response.ErrorType is ApiErrorType.Authentication or ApiErrorType.Validation) return response;
-                authForms?.IsOutOfReach = true;
-                for (var next = clock.UnscaledNow + SecondsBetweenTries; clock.UnscaledNow < next;)
-                {
-                    await Task.Yield();
-                    _gone.Token.ThrowIfCancellationRequested();
-                    if (ClientSessionManager.GetUserToken() != token) return null;
-                }
-            }
-        }
-        finally { authForms?.IsOutOfReach = false; }
     }
 
     private async Task OnLoginClickedAsync()
@@ -184,7 +157,8 @@ public sealed class ApplicationManager : Behaviour
 
     private async Task NavigateAfterAuthAsync()
     {
-        var info = await Here(Api.LoadUserInfoAsync(_gone.Token));
+        var info = await AskUntilAnswered(() => Api.LoadUserInfoAsync(_gone.Token), answer => answer == null);
+        if (!ClientSessionManager.UserExist()) return;
         var customer = info?.customer ?? ClientSessionManager.CurrentUser?.customer;
         if (customer is { is_sms_verified: false })
         {
@@ -199,6 +173,7 @@ public sealed class ApplicationManager : Behaviour
         else
         {
             await PrepareSelectedAvatarForSessionAsync(customer!);
+            if (!ClientSessionManager.UserExist()) return;
             Log.Info($"[ApplicationManager] Avatar ready (id: {ClientSessionManager.SelectedAvatarId})");
             Navigation.ClearStack();
             Navigation.NavigateTo("Dashboard_Panel", false);
@@ -208,11 +183,27 @@ public sealed class ApplicationManager : Behaviour
         }
     }
 
+    /// <summary>None when the user signs out meanwhile.</summary>
+    private Task<T?> AskUntilAnswered<T>(Func<Task<T>> ask, Func<T, bool> isNothing)
+    {
+        var token = ClientSessionManager.GetUserToken();
+        return BackendLine.Current.AskUntilAnswered(AskFromHere, isNothing,
+            isWanted: () => ClientSessionManager.GetUserToken() == token, isAway => authForms?.IsOutOfReach = isAway);
+
+        Task<T> AskFromHere()
+        {
+            _gone.Token.ThrowIfCancellationRequested();
+            return Here(ask());
+        }
+    }
+
     /// <summary>Has the model on this device before the first room needs it.</summary>
     private async Task PrepareSelectedAvatarForSessionAsync(Customer customer)
     {
         var avatarId = customer.selected_avatar;
-        await Here(Api.LoadAvatarUrlsAsync(null, _gone.Token));
+        // Meetings are held without the catalogue, too.
+        await AskUntilAnswered(() => Api.LoadAvatarUrlsAsync(null, _gone.Token), _ => false);
+        if (!ClientSessionManager.UserExist()) return;
         var url = await Here(Api.ResolveModelUrlAsync(avatarId, _gone.Token));
         ClientSessionManager.SetSelectedAvatar(avatarId, url);
         // Begun is finished, also when the lobby goes meanwhile.
@@ -231,7 +222,9 @@ public sealed class ApplicationManager : Behaviour
         try
         {
             Log.Info("[ApplicationManager] Loading spaces...");
-            var catalog = await Here(Api.LoadAllSpacesAsync(_gone.Token));
+            var catalog = await Here(BackendLine.Current.AskUntilAnswered(
+                () => Api.LoadAllSpacesAsync(_gone.Token), spaces => !spaces.HasAny, isStillHere, Notice.ShowOutOfReach));
+            if (catalog == null) return;
             Log.Info("[ApplicationManager] Spaces loaded.");
             var isOver = !catalog.HasAny && await IsSignInOver();
             if (!isStillHere()) return;

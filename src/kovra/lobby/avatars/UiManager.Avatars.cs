@@ -91,8 +91,10 @@ public sealed partial class UiManager
         noAvatarsHint?.ActiveSelf = false;
         avatarLoadingIndicator?.ActiveSelf = true;
 
-        var entries = await KovraApiManager.Instance.LoadAvatarUrlsAsync();
-        if (!this.Exists()) return;
+        var entries = await BackendLine.Current.AskUntilAnswered(
+            () => KovraApiManager.Instance.LoadAvatarUrlsAsync(), avatars => avatars.Count == 0,
+            () => this.Exists() && NavigationManager.Instance?.CurrentPanel == avatarPanelName, Notice.ShowOutOfReach);
+        if (entries == null || !this.Exists()) return;
         avatarLoadingIndicator?.ActiveSelf = false;
         noAvatarsHint?.ActiveSelf = entries.Count == 0;
         if (entries.Count == 0)

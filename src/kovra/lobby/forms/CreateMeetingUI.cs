@@ -105,7 +105,7 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
 
     protected override void FetchData()
     {
-        KovraApiManager.Instance.LoadMySpaces(WhileHere<List<UserSpace>?>(OnMySpacesLoaded));
+        Ask(() => KovraApiManager.Instance.LoadMySpacesAsync(), OnMySpacesLoaded);
         base.FetchData();
     }
 

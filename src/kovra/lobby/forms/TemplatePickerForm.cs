@@ -83,18 +83,18 @@ public abstract class TemplatePickerForm : Behaviour
         templateContentParent?.SceneObject.FindInParents<ScrollView>()?.Position = default;
         statusText?.ShowStatus("");
         if (!AssetBundleThumbnailLoader.IsRoomsCacheFresh())
-            KovraApiManager.Instance.LoadAssetBundleRooms(WhileHere<List<AssetBundleRoom>?>(OnTemplateRoomsLoaded));
-        KovraApiManager.Instance.LoadServers(WhileHere<List<Server>?>(OnServersLoaded));
+            Ask(() => KovraApiManager.Instance.LoadAssetBundleRoomsAsync(), OnTemplateRoomsLoaded);
+        Ask(() => KovraApiManager.Instance.LoadServersAsync(), OnServersLoaded);
     }
 
     /// <summary>An answer may come when the user has entered a room, and the form is gone, or when another user has the form.</summary>
-    protected Action<T> WhileHere<T>(Action<T> take)
+    protected async void Ask<T>(Func<Task<List<T>?>> ask, Action<List<T>?> take)
     {
         var visit = _visit;
-        return answer =>
-        {
-            if (!IsDestroyed && visit == _visit) take(answer);
-        };
+        var answer = await BackendLine.Current.AskUntilAnswered(ask, list => list == null, IsStillHere, Notice.ShowOutOfReach);
+        if (IsStillHere()) take(answer);
+
+        bool IsStillHere() => !IsDestroyed && IsActive && visit == _visit;
     }
 
     protected static string TextOf(TextField? field) => field?.Text.Trim() ?? "";

@@ -1,3 +1,4 @@
+using Kovra.API;
 using Kovra.Engine;
 
 // The way to the forms for a new space and a new meeting.
@@ -23,7 +24,8 @@ public sealed partial class UiManager
         statusText?.ShowStatus(Texts.Of("Loading the rooms..."));
         try
         {
-            await AssetBundleThumbnailLoader.PreloadForCreatePanelAsync();
+            await BackendLine.Current.AskUntilAnswered(
+                () => AssetBundleThumbnailLoader.PreloadForCreatePanelAsync(), hasRooms => !hasRooms, isStillHere, Notice.ShowOutOfReach);
             if (isStillHere()) navigation.NavigateTo(panelName, true);
         }
         finally

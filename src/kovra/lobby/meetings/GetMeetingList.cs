@@ -5,7 +5,8 @@ using Kovra.Engine;
 /// <summary>The meetings that the user has made or is invited to.</summary>
 public sealed class GetMeetingList : LoadedList<SelectMeetingButton>
 {
-    public void FetchMeetings() => Reload<List<Meeting>?>(KovraApiManager.Instance.LoadMeetings, OnMeetingsLoaded);
+    public void FetchMeetings() =>
+        Reload(() => KovraApiManager.Instance.LoadMeetingsAsync(), meetings => meetings == null, OnMeetingsLoaded);
 
     protected override void OnEnabled() => FetchMeetings();
 

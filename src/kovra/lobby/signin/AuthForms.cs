@@ -22,6 +22,7 @@ public sealed class AuthForms : Behaviour
         {
             if (_isOutOfReach == value) return;
             _isOutOfReach = value;
+            if (value) BeginResuming();
             outOfReachNotice?.ActiveSelf = value;
             // All else on the panels is covered by the card.
             signInLock?.Interactable = value;

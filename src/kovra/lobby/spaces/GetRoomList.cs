@@ -21,7 +21,8 @@ public sealed class GetRoomList : LoadedList<SelectRoomButton>
     public SceneObject? addSpacePanel;
     public string createSpacePanelName = "AddRoomSpace_Panel";
 
-    public void FetchRooms() => Reload<UserSpacesCatalog>(KovraApiManager.Instance.LoadAllSpaces, OnAllSpacesLoaded);
+    public void FetchRooms() =>
+        Reload(() => KovraApiManager.Instance.LoadAllSpacesAsync(), catalog => !catalog.HasAny, OnAllSpacesLoaded);
 
     public void OpenAddSpacePanel()
     {

@@ -63,8 +63,11 @@ public sealed partial class UiManager
     public async Task RefreshRoomListFromApiAsync()
     {
         var load = ++_newestRoomListLoad;
-        var catalog = await KovraApiManager.Instance.LoadAllSpacesAsync();
-        if (this.Exists() && load == _newestRoomListLoad) LoadRoomButtons(catalog);
+        var catalog = await BackendLine.Current.AskUntilAnswered(
+            () => KovraApiManager.Instance.LoadAllSpacesAsync(), spaces => !spaces.HasAny, IsWanted, Notice.ShowOutOfReach);
+        if (catalog != null && IsWanted()) LoadRoomButtons(catalog);
+
+        bool IsWanted() => this.Exists() && load == _newestRoomListLoad && IsAtSpaces();
     }
 
     public void OnRoomSelected(UserSpace room, RoomListItem roomItem)
@@ -90,6 +93,13 @@ public sealed partial class UiManager
     {
         if (roomButtonTemplate == null) Log.Error("LoadRoomButtons: roomButtonTemplate is not assigned");
         return roomButtonTemplate != null;
+    }
+
+    /// <summary>At the list, or still at the form for another one.</summary>
+    private bool IsAtSpaces()
+    {
+        var panel = NavigationManager.Instance?.CurrentPanel;
+        return panel == null || panel == "RoomList_Panel" || panel == createSpacePanelName;
     }
 
     /// <summary>A list that is still on its way is dropped, too.</summary>

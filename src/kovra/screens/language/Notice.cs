@@ -1,3 +1,4 @@
+using Kovra.API;
 using Kovra.Engine;
 
 /// <summary>Tells the user something in their language, for a few seconds. Outside the lobby there is nobody to tell.</summary>
@@ -16,6 +17,15 @@ public static class Notice
     }
 
     public static void Show(string english) => NotificationManager.Instance?.ShowNotification(Texts.Of(english));
+
+    /// <summary>For as long as it lasts. It belongs to the panel that it is shown on, as all trouble does.</summary>
+    public static void ShowOutOfReach(bool isOutOfReach)
+    {
+        if (NotificationManager.Instance is not { } notices) return;
+        var sentence = Texts.Of(BackendLine.OutOfReach);
+        if (isOutOfReach) notices.ShowNotification(sentence, float.PositiveInfinity);
+        else if (notices.notificationText?.Text == sentence) notices.HideNotification();
+    }
 
     public static void ShowSuccess(string english, params object?[] values) =>
         NotificationManager.Instance?.ShowSuccess(Texts.Of(english, values));

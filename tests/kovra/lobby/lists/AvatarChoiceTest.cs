@@ -53,7 +53,7 @@ public sealed class AvatarChoiceTest(LobbyServices services) : SignedInTest(serv
     [Fact]
     public void A_newcomer_whose_catalogue_did_not_come_tries_again_and_ends_on_the_dashboard()
     {
-        Services.Backend.Trouble(new { path = "/api/v1/getAvatarUrls", status = 502, times = 0 });
+        Services.Backend.Trouble(new { path = "/api/v1/getAvatarUrls", status = 400, times = 0 });
         var lobby = SignIn(Emma, endsOn: Panel);
         lobby.World.ExpectError("on purpose");
         lobby.World.ExpectError("No playable avatars");
