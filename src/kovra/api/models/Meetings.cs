@@ -1,3 +1,4 @@
+using System.Globalization;
 using System.Text.Json.Serialization;
 
 namespace Kovra.API.Models;
@@ -27,6 +28,11 @@ public sealed class Meeting
     public bool active;
 
     public bool IsUiActive => !is_locked;
+
+    /// <summary>None when the backend named no time.</summary>
+    [JsonIgnore]
+    public DateTimeOffset? StartsAt =>
+        DateTimeOffset.TryParse(date_time, CultureInfo.InvariantCulture, DateTimeStyles.AssumeUniversal, out var time) ? time : null;
 
     /// <summary>Where it is held: the first template with a scene, else the first one at all.</summary>
     public AssetBundleRoom? GetResolvedAssetBundleRoom()

@@ -6,10 +6,13 @@ public sealed partial class CreateMeetingUI
     public string returnPanelName = "Dashboard_Panel";
     public string meetingCodePanelName = "MeetingCode_Panel";
 
-    /// <summary>Found by its name when it is not set, and the other two inside it.</summary>
+    /// <summary>Found by its name when it is not set, and the others inside it.</summary>
     public SceneObject? meetingCodePanel;
     public MeetingCodeInput? meetingCodeInput;
     public Button? acknowledgeButton;
+
+    /// <summary>The host typed a time of another zone or calendar, and wants to know what became of it.</summary>
+    public Label? meetingStartText;
 
     public void OnAcknowledgeClicked()
     {
@@ -27,12 +30,13 @@ public sealed partial class CreateMeetingUI
         }
     }
 
-    private void ShowMeetingCodePanel(string meetingCode)
+    private void ShowMeetingCodePanel(string meetingCode, DateTimeOffset? start)
     {
         ResolveMeetingCodePanelReferences();
         WireAcknowledgeButton();
         if (meetingCodeInput != null) meetingCodeInput.SetDisplayCode(meetingCode);
         else Log.Warning("[CreateMeetingUI] meetingCodeInput is not assigned.");
+        meetingStartText?.Text = start is { } time ? Texts.Of("It begins {0}.", DayAndHour.Of(time)) : "";
         statusText?.ShowStatus("");
 
         // In the form's place: the way back must not lead to a second meeting of the same name.
@@ -54,5 +58,6 @@ public sealed partial class CreateMeetingUI
         meetingCodePanel ??= UiManager.FindLobbyUiObject(meetingCodePanelName);
         meetingCodeInput ??= meetingCodePanel?.FindInChildren<MeetingCodeInput>(alsoInactive: true);
         acknowledgeButton ??= meetingCodePanel?.Transform.FindChild("Button_Acknowledge")?.Find<Button>();
+        meetingStartText ??= meetingCodePanel?.Transform.FindChild("Start")?.Find<Label>();
     }
 }

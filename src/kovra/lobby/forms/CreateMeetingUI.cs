@@ -220,7 +220,7 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
         {
             Log.Info($"[CreateMeetingUI] Meeting created. Code: {code}");
             Notice.ShowSuccess("Meeting created. Join code: {0}", code);
-            ShowMeetingCodePanel(code);
+            ShowMeetingCodePanel(code, meeting.StartsAt);
         }
         else
         {

@@ -14,6 +14,9 @@ public sealed class WayBackWatch : Behaviour
     // Deleted, or taken from this user alone: nobody can tell.
     private const string SpaceIsGone = "If you leave, you cannot come back to this space.";
 
+    /// <summary>None in a space.</summary>
+    public static Meeting? Meeting => OfWorld.Meeting;
+
     private static State OfWorld => World.Current.Service<State>();
 
     /// <summary>Where the lobby leads the user next: neither the room nor its server knows which space it is.</summary>

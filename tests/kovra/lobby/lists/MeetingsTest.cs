@@ -240,6 +240,7 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
 
         lobby.Click(Create);
         lobby.Until(() => lobby.Panel == "MeetingCode_Panel");
+        Assert.Matches("^It begins on .* June 2126 at ", lobby.Find<Label>("MeetingCode_Panel/Start").Text);
         var code = lobby.Find<MeetingCodeInput>("MeetingCode_Panel").Code;
         var made = KovraApiManager.Instance.GetMeetingByCodeAsync(code, CancellationToken.None);
         lobby.Until(() => made.IsCompleted);
