@@ -25,6 +25,7 @@ public abstract class TemplatePickerForm : Behaviour
     public Template? selectSpaceButtonTemplate;
 
     private readonly List<Component> _spawnedButtons = [];
+    private readonly Listening _typing = new();
     private Routine? _populateRoutine;
     private List<AssetBundleRoom>? _pendingPopulateRooms;
     private string _displayedRoomSignature = "";
@@ -64,6 +65,8 @@ public abstract class TemplatePickerForm : Behaviour
         SelectSpaceButton.OnTemplateRoomSelected.AddListener(OnTemplateRoomSelected);
         createButton?.Clicked.AddListener(OnCreateClicked);
         backButton?.Clicked.AddListener(OnBackClicked);
+        foreach (var field in SceneObject.FindAllInChildren<TextField>(alsoInactive: true))
+            _typing.To(field.ValueChanged, _ => statusText?.ClearTrouble());
         if (ShouldShowTemplateRooms()) TryPopulateFromPendingOrCache();
         _visit++;
         FetchData();
@@ -74,6 +77,7 @@ public abstract class TemplatePickerForm : Behaviour
         SelectSpaceButton.OnTemplateRoomSelected.RemoveListener(OnTemplateRoomSelected);
         createButton?.Clicked.RemoveListener(OnCreateClicked);
         backButton?.Clicked.RemoveListener(OnBackClicked);
+        _typing.End();
         StopRoutine(_populateRoutine);
     }
 

@@ -219,6 +219,7 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
         var lobby = OpenForm();
         Submit("Meeting name is required.");
         lobby.Fill(NameField, "Review");
+        Assert.Equal("", lobby.Find<Label>(Status).Text);
         Submit("Select an available template room.");
         lobby.Click("Template_1");
 
