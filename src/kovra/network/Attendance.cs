@@ -58,8 +58,10 @@ public sealed class Attendance : Behaviour
         _guests.Clear();
         Search.All(_players);
         foreach (var player in _players)
-            if (player is { IsLocalPlayer: false, playerUsername: { Length: > 0 } name }) _guests.Add(name);
+            if (!string.IsNullOrEmpty(player.playerUsername)) _guests.Add(player.playerUsername);
         _players.Clear();
+        // The user's other device, too.
+        if (NetworkClient.LocalPlayer?.Find<NetworkBasePlayer>() is { playerUsername: { } own }) _guests.Remove(own);
     }
 
     private void TellOfNewcomers()

@@ -28,6 +28,8 @@ public class AttendanceTest
         }
         benOnPhone.Leave();
         Assert.Equal([], Read(room, sara));
+        room.Enter("Sara", DeviceKind.Phone).Leave();
+        Assert.Equal([], Read(room, sara));
 
         tom.Leave();
         Assert.Equal(["Tom has left."], Read(room, sara));

@@ -154,6 +154,10 @@ public sealed class TabletPlayersTest : IDisposable
         var sara = _place.Enter("Sara");
         _place.OpenSlides(sara, "Agenda.pdf");
         _mina.LoseLine(() => sara.Press("Cast"));
+        // Also when it becomes the same as before.
+        _place.OpenSlides(sara);
+        sara.Press("Cast");
+        Room.Until(() => _mina.Pdf().pdfUrl?.EndsWith("ten-pages.pdf") == true);
         _mina.TakeOutTablet();
         _mina.OpenApp("Slides");
         Assert.True(_mina.Reads("No document is open"));

@@ -34,7 +34,7 @@ public sealed partial class UiManager
 
     public async Task OpenAvatarPanelAsync(bool returnToPreviousPanelOnConfirm)
     {
-        // Who went back or signed out meanwhile is let in again, and finds the rows that are already on their way.
+        // Who went back or signed out meanwhile is let in again.
         if (_isOpeningAvatarPanel && NavigationManager.Instance?.CurrentPanel == avatarPanelName) return;
         _returnToPreviousPanelAfterAvatarSelect = returnToPreviousPanelOnConfirm;
         if (!returnToPreviousPanelOnConfirm) NavigationManager.Instance?.ClearStack();
@@ -93,7 +93,7 @@ public sealed partial class UiManager
 
         var entries = await BackendLine.Current.AskUntilAnswered(
             () => KovraApiManager.Instance.LoadAvatarUrlsAsync(), avatars => avatars.Count == 0,
-            () => this.Exists() && NavigationManager.Instance?.CurrentPanel == avatarPanelName, Notice.ShowOutOfReach);
+            () => this.Exists() && NavigationManager.Instance?.IsAt(avatarPanelName) == true, Notice.ShowOutOfReach);
         if (entries == null || !this.Exists()) return;
         avatarLoadingIndicator?.ActiveSelf = false;
         noAvatarsHint?.ActiveSelf = entries.Count == 0;

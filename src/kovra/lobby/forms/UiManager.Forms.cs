@@ -25,7 +25,8 @@ public sealed partial class UiManager
         try
         {
             await BackendLine.Current.AskUntilAnswered(
-                () => AssetBundleThumbnailLoader.PreloadForCreatePanelAsync(), hasRooms => !hasRooms, isStillHere, Notice.ShowOutOfReach);
+                () => AssetBundleThumbnailLoader.LoadRoomsAsync(), hasRooms => !hasRooms, isStillHere, Notice.ShowOutOfReach);
+            if (isStillHere()) await AssetBundleThumbnailLoader.PreloadThumbnailsAsync();
             if (isStillHere()) navigation.NavigateTo(panelName, true);
         }
         finally

@@ -98,8 +98,8 @@ public sealed partial class UiManager
     /// <summary>At the list, or still at the form for another one.</summary>
     private bool IsAtSpaces()
     {
-        var panel = NavigationManager.Instance?.CurrentPanel;
-        return panel == null || panel == "RoomList_Panel" || panel == createSpacePanelName;
+        var navigation = NavigationManager.Instance;
+        return navigation?.CurrentPanel == null || navigation.IsAt("RoomList_Panel") || navigation.IsAt(createSpacePanelName);
     }
 
     /// <summary>A list that is still on its way is dropped, too.</summary>

@@ -61,6 +61,13 @@ public abstract class TvController : NetworkComponent, IRoomTvRealm
         };
     }
 
+    /// <summary>On a client.</summary>
+    protected void OnAddressChanged()
+    {
+        if (OwnCast is { } cast && Address != SharedAddress.ForOthers(cast.Url)) OwnCast = null;
+        ShowWhatIsCast();
+    }
+
     /// <summary>On a client: shows what the TV has, or nothing to somebody in another realm.</summary>
     protected abstract void ShowWhatIsCast();
 

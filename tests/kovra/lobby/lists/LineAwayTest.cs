@@ -17,8 +17,11 @@ public sealed class LineAwayTest(LobbyServices services) : SignedInTest(services
         LoseLine(lobby);
         lobby.Click(button);
         lobby.Until(() => SaysSo);
+        // The settings lead back to it.
+        lobby.Click("Settings");
         lobby.World.Seconds(30);
-        Assert.True(SaysSo);
+        lobby.Click("NavBar/Back_Button");
+        lobby.Until(() => SaysSo);
         Assert.DoesNotContain(Search.All<Label>(), label => label.Text.StartsWith("No ", StringComparison.Ordinal));
 
         Services.Backend.EndTrouble();
