@@ -23,6 +23,13 @@ public static class Physics
         int layers = Layers.DefaultMask, bool alsoTriggers = false) =>
         Space.RayAll(ray, length, new Filter(layers, alsoTriggers), hits);
 
+    /// <summary>Whether a ray meets this collider, which may be switched off. No other question finds it then.</summary>
+    public static bool Meets(Ray ray, Collider collider, out float distance)
+    {
+        distance = 0;
+        return collider.CurrentForm?.Ray(ray.Origin, ray.Direction, out _, out distance) == true;
+    }
+
     /// <summary>The first collider that a ball meets when its middle moves along the ray.</summary>
     public static bool SphereCast(Ray ray, float radius, out RayHit hit, float length = float.PositiveInfinity,
         int layers = Layers.DefaultMask, bool alsoTriggers = false) =>

@@ -197,6 +197,7 @@ public sealed class Android_Raycast : Behaviour
             var isBesideDot = seat is { HasOwner: false } && seat != currentTargetSeat
                 || thing is { isTaken: false } && thing != lookedAtGrabbable && !isHoldingObject;
             if (isBesideDot) _advisedUntil = Time.UnscaledNow + AdviceSeconds;
+            if (seat == null && thing == null) LockedThings.Explain(ray, grabbableDistance);
         }
     }
 

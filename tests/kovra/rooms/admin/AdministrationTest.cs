@@ -218,8 +218,31 @@ public class AdministrationTest
         Assert.Equal("The things in this room are locked.", Told(room.Enter("Late")));
         room.Seconds(7);
         Assert.Equal("Late is here.", Told(mina));
+    }
 
-        static string? Told(Person guest) => guest.Own<HostNotice>() is { plate.ActiveSelf: true } notice ? notice.words!.Text : null;
+    [Theory]
+    [InlineData(DeviceKind.Desktop), InlineData(DeviceKind.Phone), InlineData(DeviceKind.Headset)]
+    public void Who_reaches_for_a_locked_thing_reads_again_that_it_is_locked(DeviceKind device)
+    {
+        using var room = new TestRoom(scene: () => Things.AddBox());
+        var host = EnterFarAway(room, "Host", admin: true);
+        Ask(room, host, admin => admin.RequestToggleLock());
+        var late = Holder.Enter(room, device);
+        room.Seconds(14); // They have read it once, and who is there.
+        Reach(late.Box.Position + Vector3.UnitY * 3);
+        Assert.Null(Told(late.Person));
+        Reach(late.Box.Position);
+        Assert.Equal("The things in this room are locked.", Told(late.Person));
+
+        void Reach(Vector3 place)
+        {
+            late.AimAt(place);
+            // No button offers a phone's user what is locked, so they tap it.
+            if (late is PhoneHolder) late.Person.Click(late.Person.Input.WindowSize / 2);
+            else late.Ask();
+            room.Frames(2);
+            if (late is HeadsetHolder) late.LetGo();
+        }
     }
 
     [Fact]
@@ -324,6 +347,9 @@ public class AdministrationTest
         request(host.Find<NetworkAdminManager>());
         room.Seconds(0.6f);
     }
+
+    private static string? Told(Person guest) =>
+        guest.Own<HostNotice>() is { plate.ActiveSelf: true } notice ? notice.words!.Text : null;
 
     private static bool IsNear(Person guest, Person host) => Vector3.Distance(guest.SeenBy(host).Transform.Position, host.Position) < 3.6f;
 }

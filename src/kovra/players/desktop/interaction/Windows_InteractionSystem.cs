@@ -152,7 +152,7 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
         {
             _advice = FindAdvice(target);
             _advisedUntil = Time.Now + AdviceSeconds;
-            if (_advice == null)
+            if (_advice == null && !IsLockedThingMeant())
             {
                 TryInteract();
                 TryGrab();
@@ -181,13 +181,20 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
     private string? FindAdvice(RaycastTarget aimed)
     {
         if (GetPlayerCamera() is not { } camera) return null;
-        var ahead = new Ray(camera.Transform.Position, camera.Transform.Forward);
-        var pointer = Screen.Current.CursorLocked ? ahead : camera.ScreenRay(Input.MousePosition);
+        var pointer = PointerOf(camera);
         var meant = NearestTarget(LookAlong(pointer, PointingDistance));
         if (!CanUse(meant) || IsSame(meant, aimed)) return null;
         if (Physics.RayCast(pointer, out _, meant.hit.Distance, Layers.DefaultMask & ~combinedLayerMask)) return null;
-        return IsSame(meant, NearestTarget(LookAlong(ahead, PointingDistance))) ? GoNearer : LookAtIt;
+        return IsSame(meant, NearestTarget(LookAlong(Ahead(camera), PointingDistance))) ? GoNearer : LookAtIt;
     }
+
+    private bool IsLockedThingMeant() => GetPlayerCamera() is { } camera && PointerOf(camera) is var pointer
+        && !CanUse(NearestTarget(LookAlong(pointer, PointingDistance))) && LockedThings.Explain(pointer, PointingDistance);
+
+    private static Ray Ahead(Camera camera) => new(camera.Transform.Position, camera.Transform.Forward);
+
+    private static Ray PointerOf(Camera camera) =>
+        Screen.Current.CursorLocked ? Ahead(camera) : camera.ScreenRay(Input.MousePosition);
 
     private static bool IsSame(RaycastTarget one, RaycastTarget other) =>
         (one.interactable, one.grabbable) == (other.interactable, other.grabbable);
