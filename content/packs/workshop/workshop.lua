@@ -55,7 +55,9 @@ function CmdAnswer(isYes)
 end
 
 function CmdStart()
-  if countDone() == #tasks - 1 then isRunning = true end
+  local count = countDone()
+  if count == #tasks - 1 then isRunning = true
+  elseif count < #tasks then Network:SendRpc("ShowMissing", count + 1) end
 end
 
 function CmdServerRandomizeRoom()   -- the host has reset the room
@@ -72,6 +74,8 @@ local clipboard = Find("ClipBoard"):FindChild("Sheet/ManualContents")
 local numbers = {}                    -- of the tasks, in the digits of the language
 local done = nil                      -- nothing is known yet
 local shownTap = 0
+local missing = Find("Start"):FindChild("Missing")
+local missingUntil = 0
 
 local function write(row, mark, r, g, b)
   for _, label in ipairs { row:FindChild("Mark"), row:FindChild("Words") } do label:SetTextColor(r, g, b) end
@@ -98,6 +102,7 @@ function ShowTasks(count, answer)
   for _, list in ipairs { board, panel, clipboard } do list:FindChild("Answers").active = count == 3 end
 
   if count == done then return end
+  missingUntil = 0
   TutorialVoices:Stop()               -- or a welcome would go on with a task that is done by now
   if done then TutorialVoices:Play(count + 1) else TutorialVoices:PlayWelcomeThenTask(count + 1) end
   if done == #tasks or count == #tasks then switch(count == #tasks) end
@@ -108,6 +113,11 @@ function ShowTap(to)
   shownTap = to
   Find("Needle"):SetLocalRot(0, 0, 120 - 240 * to)
   Find("Knob"):GetComp("XRZelkaKnob"):Call("ShowValue", to)
+end
+
+function ShowMissing(task)
+  missing:FindChild("Words").text = Find("Missing " .. task).text
+  missingUntil = Time.time + 5
 end
 
 local function point(arrow)
@@ -151,6 +161,7 @@ function Update()
   isIn = Network.isClient
   if Network.isServer then watch() end
   if not Network.isClient or not done then return end
+  missing.active = Time.time < missingUntil
   point(Find("Arrow"))
   light()
   if done == #tasks then Find("Flywheel"):Spin(0, 0, -500 * Time.deltaTime) end

@@ -84,6 +84,42 @@ public sealed class WorkshopTest
     }
 
     [Fact]
+    public void Who_starts_too_early_reads_with_all_others_what_is_missing()
+    {
+        using var room = Open();
+        var mina = Holder.Enter(room, DeviceKind.Desktop);
+        var jonas = room.Enter("Jonas");
+        StandBefore(room, mina, "Controls");
+        Press(room, mina, "Panel/Controls/Start");
+        Assert.All([mina.Person, jonas], person => Assert.Equal("Fill the tank first", Missing(person)));
+        PutInto(room, mina, "Fuel can", "Fuel place");
+        Assert.Null(Missing(jonas));
+        StandBefore(room, mina, "Controls");
+        Press(room, mina, "Panel/Controls/Start");
+        Assert.Equal("Put the spark plug in first", Missing(jonas));
+        room.Seconds(5);
+        Assert.Null(Missing(jonas));
+
+        static string? Missing(Person person) =>
+            person.Do(() => Search.ByPath("Generator/Panel/Controls/Start/Missing/Words")?.Find<Label>()) is { IsActive: true } words
+                ? words.Text
+                : null;
+    }
+
+    [Fact]
+    public void A_can_that_fell_behind_the_machine_comes_back_to_the_workbench()
+    {
+        using var room = Open();
+        var can = room.Server.Box("Fuel can");
+        var bench = can.Position;
+        room.Server.Do(() => can.Find<SharedBody>()!.PutAt(new Vector3(-0.75f, 1.5f, 4.2f), Quaternion.Identity));
+        room.Seconds(3);
+        Assert.InRange(can.Position.Y, 0, 0.5f);
+        room.Seconds(17);
+        Near.Equal(bench, can.Position, 0.05f);
+    }
+
+    [Fact]
     public void All_see_the_same_and_the_hosts_reset_begins_anew()
     {
         using var room = Open();
