@@ -84,6 +84,14 @@ public sealed partial class NetworkVoiceChat : NetworkComponent
 
     public void StopMicrophone() => _local?.StopMicrophone();
 
+    /// <summary>Somebody may have plugged one in since. True if it works now.</summary>
+    public bool TryMicrophoneAgain()
+    {
+        StopMicrophone();
+        StartMicrophone();
+        return HasMicrophone;
+    }
+
     public void SwitchMicrophone(string? newDevice)
     {
         if (!string.IsNullOrWhiteSpace(newDevice)) _local?.SwitchMicrophone(newDevice);

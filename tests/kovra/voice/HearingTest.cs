@@ -130,5 +130,6 @@ public sealed class HearingTest
         public Transform? CameraAnchor { get; set; }
         public Transform? Head => null;
         public Transform RigRoot => Transform;
+        public bool IsTabletVisible => false;
     }
 }

@@ -14,16 +14,32 @@ internal static class LockedThings
     /// </summary>
     public static bool Explain(Ray ray, float length)
     {
-        if (NetworkAdminManager.Instance is not { ObjectsAreLocked: true } || !Search.All<SharedBody>().Exists(IsReached)) return false;
+        if (DistanceAlong(ray, length) is not { } distance) return false;
+        if (Physics.RayCast(ray, out _, distance, Layers.DefaultMask & ~Config.LocalPlayerLayerMask)) return false;
         HostNotice.ShowLock();
         return true;
+    }
 
-        bool IsReached(SharedBody thing)
+    /// <summary>Metres to the first one that the ray meets; 0 where it begins at one.</summary>
+    public static float? DistanceAlong(Ray ray, float length)
+    {
+        if (NetworkAdminManager.Instance is not { ObjectsAreLocked: true }) return null;
+        var things = World.Current.Service<Found>().Things;
+        things.Clear();
+        Search.All(things);
+        float? least = null;
+        foreach (var thing in things)
         {
-            if (!thing.IsLocked || thing.Find<Collider>() is not { } collider) return false;
-            if (Vector3.Distance(collider.ClosestPoint(ray.Origin), ray.Origin) < TouchingDistance) return true;
-            return Physics.Meets(ray, collider, out var distance) && distance < length
-                && !Physics.RayCast(ray, out _, distance, Layers.DefaultMask & ~Config.LocalPlayerLayerMask);
+            if (!thing.IsLocked || thing.Find<Collider>() is not { } collider) continue;
+            if (Vector3.Distance(collider.ClosestPoint(ray.Origin), ray.Origin) < TouchingDistance) return 0;
+            if (Physics.Meets(ray, collider, out var distance) && distance < (least ?? length)) least = distance;
         }
+        return least;
+    }
+
+    /// <summary>Kept, since a headset asks in every frame.</summary>
+    private sealed class Found
+    {
+        public readonly List<SharedBody> Things = [];
     }
 }

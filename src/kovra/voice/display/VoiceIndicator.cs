@@ -11,11 +11,6 @@ public sealed class VoiceIndicator : FollowsLanguage
     private const float MeterSteps = 6;
     private const float MeterFallPerSecond = 3;
 
-    // Below the line of sight, and far enough for the eyes to rest on.
-    private static readonly Vector3 PlaceInHeadset = new(0, -0.444f, 1);
-    private static readonly Vector2 SizeInHeadset = new(640, 192);
-    private const float MetresPerUnit = 0.001f;
-
     // A phone has buttons on both sides of the top. A long line would lie on them.
     private static readonly Vector2 PlaceOfNewsOnPhone = new(0, -88);
 
@@ -29,7 +24,7 @@ public sealed class VoiceIndicator : FollowsLanguage
     public SceneObject? circleHint;
 
     private NetworkVoiceChat? _voice;
-    private IHeadsetBody? _headset;
+    private SignBeforeEyes? _floating;
     private float _level;
 
     [NotInScenes] public OwnVoiceState State { get; private set; }
@@ -39,8 +34,7 @@ public sealed class VoiceIndicator : FollowsLanguage
     protected override void OnStarted()
     {
         button?.Clicked.AddListener(OnClicked);
-        _headset = SceneObject.FindInParents<IHeadsetBody>();
-        if (_headset != null) MoveIntoRoom();
+        if (SceneObject.FindInParents<IHeadsetBody>() is { } user) _floating = new SignBeforeEyes(Find<Canvas>()!, user);
         if (SceneObject.World.Settings.Device == DeviceKind.Phone) news?.AnchoredPosition = PlaceOfNewsOnPhone;
     }
 
@@ -57,7 +51,7 @@ public sealed class VoiceIndicator : FollowsLanguage
         circleHint?.ActiveSelf = State != OwnVoiceState.HeardInCircle && IsInCircle(_voice);
         _level = Math.Max(_voice.LipSyncLevel, _level - MeterFallPerSecond * Time.UnscaledDelta);
         meter?.FillAmount = MathF.Round(_level * MeterSteps) / MeterSteps;
-        if (_headset?.CameraAnchor is { } eyes) Transform.SetPose(eyes.ToWorldPoint(PlaceInHeadset), eyes.WorldRotation);
+        _floating?.Follow();
     }
 
     protected override void Apply()
@@ -97,20 +91,7 @@ public sealed class VoiceIndicator : FollowsLanguage
 
     private void OnClicked()
     {
-        if (State == OwnVoiceState.NoMicrophone)
-        {
-            _voice?.StopMicrophone();
-            _voice?.StartMicrophone();
-        }
+        if (State == OwnVoiceState.NoMicrophone) _voice?.TryMicrophoneAgain();
         else _voice?.CmdSetMute(!_voice.IsMuted);
-    }
-
-    private void MoveIntoRoom()
-    {
-        Find<CanvasScaler>()?.DestroyNow();
-        Find<Canvas>()?.Mode = CanvasMode.World;
-        Find<Canvas>()?.PixelsPerUnit = 2;
-        Find<RectTransform>()?.SizeDelta = SizeInHeadset;
-        Transform.LocalScale = new Vector3(MetresPerUnit);
     }
 }

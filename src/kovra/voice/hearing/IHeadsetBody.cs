@@ -11,4 +11,6 @@ public interface IHeadsetBody
 
     /// <summary>On the floor.</summary>
     Transform RigRoot { get; }
+
+    bool IsTabletVisible { get; }
 }

@@ -1,6 +1,8 @@
 using System.Numerics;
 using Kovra.Engine;
+using Kovra.Network;
 using Kovra.Tests.Interaction;
+using Kovra.UI;
 
 namespace Kovra.Tests.Players;
 
@@ -53,6 +55,26 @@ public class HeadsetReachTest
         sara.PointAt(sara.Hand().Position - Vector3.UnitY);
         room.Seconds(0.5f);
         Assert.InRange(jonas.Box().Position.Y, 0.3f, sara.Hand().Position.Y);
+    }
+
+    [Fact]
+    public void A_notice_is_seen_before_a_note_that_hangs_in_its_way()
+    {
+        using var room = new TestRoom();
+        var sara = room.EnterHeadset();
+        var sign = sara.Own<VoiceIndicator>().Transform;
+        sara.MoveHead(new Vector3(0, 1.6f, 0));
+        var far = Vector3.Distance(sara.Eyes.Position, sign.Position);
+        var place = Vector3.Lerp(sara.Eyes.Position, sign.Position, 0.7f);
+        sara.Find<NetworkNoteSpawner>().CmdSpawnNote("In the way", Color.White, place, Quaternion.Identity);
+        room.Seconds(0.5f);
+        Assert.InRange(Vector3.Distance(sara.Eyes.Position, sign.Position), 0.4f, 0.6f * far);
+        room.Enter("Host", admin: true).Find<NetworkAdminManager>().RequestToggleLock();
+        room.Seconds(1);
+        Assert.InRange(Vector3.Distance(sara.Eyes.Position, sign.Position), 0.4f, 0.6f * far);
+        sara.PressButton();
+        room.Seconds(0.3f);
+        Assert.Equal(far, Vector3.Distance(sara.Eyes.Position, sign.Position), 0.01f);
     }
 
     private static void AddTable(float height)
