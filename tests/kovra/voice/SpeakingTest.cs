@@ -110,6 +110,19 @@ public sealed class SpeakingTest : IDisposable
         _room.Until(() => Mark(mina, jonas).Color == Green, mostSeconds: 0.3f);
     }
 
+    [Fact]
+    public void The_tablets_button_shows_that_there_is_no_microphone_and_finds_one_that_was_plugged_in()
+    {
+        var mina = _room.Enter("Mina");
+        mina.TakeOutTablet();
+        var button = mina.Own<VoiceMuteButton>();
+        Assert.Equal(("No mic", Theme.WarmAccent), (button.words!.Text, button.sign!.Color));
+        mina.Do(() => Microphones.Simulate("Headset=300"));
+        mina.Click(button);
+        _room.Seconds(0.3f);
+        Assert.Equal(("Mute", Theme.Accent, false), (button.words.Text, button.sign.Color, mina.Voice().IsMuted));
+    }
+
     [Theory]
     [InlineData(0f, 1.4f, 0f, OwnVoiceState.TurnedDown)]
     [InlineData(0.7f, 1.4f, 0.25f, OwnVoiceState.Heard)]

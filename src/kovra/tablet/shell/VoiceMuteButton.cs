@@ -7,20 +7,27 @@ public sealed class VoiceMuteButton : FollowsLanguage
     public Label? words;
     public Picture? openIcon, mutedIcon;
 
-    private bool _showsMuted;
+    private (bool IsMuted, bool HasMicrophone) _shown;
 
-    private static bool IsMuted => NetworkVoiceChat.Local is { IsMuted: true };
+    private static (bool IsMuted, bool HasMicrophone) Present =>
+        NetworkVoiceChat.Local is { } voice ? (voice.IsMuted, voice.HasMicrophone) : (false, true);
 
     protected override void Tick()
     {
-        if (_showsMuted != IsMuted) Apply();
+        if (_shown != Present) Apply();
     }
 
     protected override void Apply()
     {
-        _showsMuted = IsMuted;
-        words?.Text = Texts.Of(_showsMuted ? "Unmute" : "Mute");
-        sign?.Picture = _showsMuted ? mutedIcon : openIcon;
-        sign?.Color = _showsMuted ? Theme.Danger : Theme.Accent;
+        _shown = Present;
+        var (text, icon, color) = _shown switch
+        {
+            { IsMuted: true } => ("Unmute", mutedIcon, Theme.Danger),
+            { HasMicrophone: false } => ("No mic", mutedIcon, Theme.WarmAccent),
+            _ => ("Mute", openIcon, Theme.Accent),
+        };
+        words?.Text = Texts.Of(text);
+        sign?.Picture = icon;
+        sign?.Color = color;
     }
 }
