@@ -40,8 +40,21 @@ public class RayInteractor : Interactor
     /// <summary>From the hand to its end, in the world; empty while it rests.</summary>
     internal ReadOnlySpan<Vector3> Path => CollectionsMarshal.AsSpan(_path);
 
+    /// <summary>Its trigger is for widgets now.</summary>
+    internal bool IsFreeToPress => WorksInterface && (PressesPastHeld || IsAtWork && Selected == null);
+
+    private bool PressesPastHeld => WorksInterface && IsActive && Hand is { IsTracked: true, PointsPastHeld: true };
+
     /// <summary>How far widgets can be and still be pointed at.</summary>
     internal float InterfaceReach { get; private set; }
+
+    protected override void Tick()
+    {
+        base.Tick();
+        if (!PressesPastHeld) return;
+        FindTarget();
+        Target = null;
+    }
 
     private protected override Interactable? FindTarget()
     {
@@ -50,8 +63,7 @@ public class RayInteractor : Interactor
         Extend(ray.At(Length));
         var keys = HeadsetKeyboard.DistanceAlong(ray);
         InterfaceReach = keys + ScreenDepth ?? FindWall() + ScreenDepth ?? Length;
-        var isFree = WorksInterface && Selected == null;
-        if (isFree && Canvas.NearestInWorld(SceneObject.World, default, ray, InterfaceReach, out var distance) is { } widget)
+        if (IsFreeToPress && Canvas.NearestInWorld(SceneObject.World, default, ray, InterfaceReach, out var distance) is { } widget)
         {
             // What hangs before the widget can still be taken.
             if (keys != null || distance <= Hit?.Distance + ScreenDepth) Target = null;

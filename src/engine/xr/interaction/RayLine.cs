@@ -25,7 +25,8 @@ public sealed class RayLine : Behaviour
 
     protected override void LateTick()
     {
-        var path = _ray is { IsActive: true, Selected: not GrabInteractable } ? _ray.Path : default;
+        var isInUse = _ray is { Selected: not GrabInteractable } or { IsOverInterface: true };
+        var path = isInUse && _ray!.IsActive ? _ray.Path : default;
         var isReady = !path.IsEmpty && (_ray!.Hovered != null || _ray.IsOverInterface);
         var colors = isReady ? Ready : _ray is TeleportRay ? Refused : Idle;
         if (_line.Colors != colors) _line.Colors = colors;

@@ -47,7 +47,7 @@ public sealed class RayPointers : PointerModule
     private RayInteractor? FindRay(HandSide side)
     {
         foreach (var ray in _rays)
-            if (ray is { WorksInterface: true, IsAtWork: true, Selected: null } && ray.Hand!.Side == side) return ray;
+            if (ray.IsFreeToPress && ray.Hand!.Side == side) return ray;
         return null;
     }
 }

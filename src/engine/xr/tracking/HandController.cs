@@ -25,6 +25,9 @@ public sealed class HandController : Behaviour
         }
     }
 
+    /// <summary>Its ray presses widgets although it holds something.</summary>
+    [NotInScenes] public bool PointsPastHeld { get; set; }
+
     /// <summary>The interactor that has the hand to itself, because it touches or holds something or aims a teleport.</summary>
     internal Interactor? BusyWith { get; set; }
 

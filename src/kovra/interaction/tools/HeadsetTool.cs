@@ -31,8 +31,8 @@ public abstract class HeadsetTool : NetworkComponent
     /// <summary>0 left, 1 right.</summary>
     protected int GrabbingHandIndex => _hand is { Side: HandSide.Left } ? 0 : 1;
 
-    /// <summary>Of the hand that holds the tool, 0 to 1.</summary>
-    protected float GetTriggerValue() => (_hand?.Device ?? Headset.Current.Right).Trigger.Value;
+    /// <summary>Of the hand that holds the tool, 0 to 1. On the tablet it presses buttons, and works no tool.</summary>
+    protected float GetTriggerValue() => _hand is { PointsPastHeld: true } ? 0 : (_hand?.Device ?? Headset.Current.Right).Trigger.Value;
 
     /// <summary>Takes it out, or puts it away.</summary>
     public abstract void ToggleTool();

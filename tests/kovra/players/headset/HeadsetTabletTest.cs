@@ -91,6 +91,26 @@ public sealed class HeadsetTabletTest : IDisposable
     }
 
     [Fact]
+    public void The_hand_with_the_pen_presses_its_buttons_and_draws_beside_it()
+    {
+        _sara.TakePen();
+        _sara.PressButton(HandSide.Left);
+        _sara.PointAt(_sara.Own<VoiceMuteButton>().Transform.Position);
+        _room.Frames(2);
+        _sara.RayClick(_sara.Own<VoiceMuteButton>());
+        _room.Until(() => _david.Copy(_sara.Own<NetworkVoiceChat>()).IsMuted);
+        Assert.True(_sara.Own<Headset_PenHandler>().IsGrabbed);
+        Assert.Empty(_david.All<NeworkDrawLine>());
+
+        _sara.PointAt(_sara.Hand().Position + Vector3.UnitZ);
+        _room.Frames(2);
+        _sara.Trigger();
+        _sara.MoveHand(_sara.Hand().Position + Vector3.UnitY * 0.3f, seconds: 0.5f);
+        _sara.Trigger(false);
+        _room.Until(() => _david.All<NeworkDrawLine>().Count == 1);
+    }
+
+    [Fact]
     public void The_help_above_the_hand_makes_way_for_the_tablet()
     {
         var card = _sara.Do(() => Search.First<HeadsetHelp>()!.card!);

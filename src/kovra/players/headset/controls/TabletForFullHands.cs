@@ -1,0 +1,31 @@
+using Kovra.Engine;
+
+/// <summary>Lets a hand that holds a pen or anything else press the tablet: while it points there, its trigger is for the tablet.</summary>
+[Requires(typeof(Headset_PlayerRig))]
+public sealed class TabletForFullHands : Behaviour
+{
+    private readonly List<Interactor> _hands = [];
+
+    private Transform? Tablet =>
+        Find<Headset_PlayerRig>()?.headset_NetworkPlayerRig is { IsTabletVisible: true } player ? player.tablet : null;
+
+    protected override void OnStarted() => SceneObject.FindAllInChildren(_hands, alsoInactive: true);
+
+    protected override void Tick()
+    {
+        var screen = Tablet?.Find<Collider>();
+        foreach (var part in _hands)
+        {
+            // A stroke that began beside the tablet goes on across it, and what was pressed there draws nothing beside it.
+            if (part is not RayInteractor { WorksInterface: true, Hand: { } hand } ray || hand.Device.Trigger.IsHeld) continue;
+            hand.PointsPastHeld = screen != null && HoldsOther(hand, screen.SceneObject) && Physics.Meets(ray.Ray, screen, out _);
+        }
+    }
+
+    private bool HoldsOther(HandController hand, SceneObject tablet)
+    {
+        foreach (var part in _hands)
+            if (part.Hand == hand && part.Selected is GrabInteractable held) return held.SceneObject != tablet;
+        return false;
+    }
+}
