@@ -222,6 +222,7 @@ public sealed class SignInFlowTest : IDisposable
         _backend.Hold(slow);
         using var lobby = Open(signedIn: true);
         lobby.Until(() => lobby.Shows("SignOut_Button"));
+        Assert.Single(_backend.Endpoints, slow);
         _backend.Release(slow);
         lobby.Until(() => lobby.Panel == "Dashboard_Panel");
         Assert.Single(_backend.Endpoints, "validateToken");

@@ -20,12 +20,7 @@ public class AttendanceTest
         Assert.Equal(["Ben is here."], Read(room, sara));
 
         foreach (var person in (Person[])[aylin, sara])
-        {
-            person.Link.Set(loss: 1);
-            room.Until(() => !person.IsIn && !room.Server.Sees(person));
-            person.Link.Set();
-            room.Until(() => person.IsIn);
-        }
+            person.LoseLine(() => room.Until(() => !room.Server.Sees(person)));
         benOnPhone.Leave();
         Assert.Equal([], Read(room, sara));
         room.Enter("Sara", DeviceKind.Phone).Leave();

@@ -30,7 +30,7 @@ public sealed class HeadsetKeyboard : Behaviour, ILeavesFocus
     /// Metres to the keys that a hand points at, whatever stands between: whoever types at a table has their hands below it, and a
     /// press on the table would end the typing.
     /// </summary>
-    internal static float? DistanceAlong(Ray ray)
+    public static float? DistanceAlong(Ray ray)
     {
         var sheet = ((RectTransform?)Search.First<HeadsetKeyboard>()?.Transform)?.RootCanvas;
         return sheet is { Mode: CanvasMode.World } && sheet.GraphicUnder(default, ray, out var distance) != null ? distance : null;

@@ -78,7 +78,7 @@ public class RayInteractor : Interactor
     private float? FindWall()
     {
         foreach (var hit in _hits.AsSpan(0, _hitCount))
-            if (!hit.Collider.IsTrigger && !IsOwnBody(hit)) return hit.Distance;
+            if (!hit.Collider.IsTrigger && !IsOwnBody(hit) && !IsHeld(hit)) return hit.Distance;
         return null;
     }
 
@@ -133,6 +133,9 @@ public class RayInteractor : Interactor
         // A zone stops no ray, unless it is how a thing wants to be found.
         return !hit.Collider.IsTrigger || Target != null;
     }
+
+    /// <summary>What a ray has fetched hangs on it, before the hand.</summary>
+    private bool IsHeld(in RayHit hit) => Hand?.Held is { } held && hit.Transform.IsBelow(held.Transform);
 
     private bool IsOwnBody(in RayHit hit) => hit.Collider is CharacterController && hit.SceneObject == PlayArea?.SceneObject;
 }

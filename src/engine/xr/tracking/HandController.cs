@@ -25,6 +25,8 @@ public sealed class HandController : Behaviour
         }
     }
 
+    [NotInScenes] public Interactable? Held => BusyWith?.Selected;
+
     /// <summary>Its ray presses widgets although it holds something.</summary>
     [NotInScenes] public bool PointsPastHeld { get; set; }
 

@@ -2,8 +2,8 @@ using System.Numerics;
 using Kovra.Engine;
 
 /// <summary>
-/// Spins a thing, together with whoever stands on it: by the network's clock, and so alike for everybody, unless chance has a say in
-/// it. Each client spins its own copy, and only while its user is near or sees it.
+/// Spins a thing, together with whoever stands on it: by the network's clock, and so alike for everybody, unless chance or a
+/// script has a say in it. Each client spins its own copy, and only while its user is near or sees it.
 /// </summary>
 [OpenToScripts, OpenToPacks]
 public sealed class RotationScript : Behaviour

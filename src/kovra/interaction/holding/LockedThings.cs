@@ -30,14 +30,15 @@ internal static class LockedThings
         float? least = null;
         foreach (var thing in things)
         {
-            if (!thing.IsLocked || thing.Find<Collider>() is not { } collider) continue;
+            // The box around a drawing is mostly air, and may hold the whole user.
+            if (!thing.IsLocked || thing.Find<Collider>() is not { } collider || thing.Find<NeworkDrawLine>() != null) continue;
             if (Vector3.Distance(collider.ClosestPoint(ray.Origin), ray.Origin) < TouchingDistance) return 0;
             if (Physics.Meets(ray, collider, out var distance) && distance < (least ?? length)) least = distance;
         }
         return least;
     }
 
-    /// <summary>Kept, since a headset asks in every frame.</summary>
+    /// <summary>Kept, since a headset asks many times a second.</summary>
     private sealed class Found
     {
         public readonly List<SharedBody> Things = [];

@@ -93,7 +93,8 @@ public sealed partial class UiManager
 
         var entries = await BackendLine.Current.AskUntilAnswered(
             () => KovraApiManager.Instance.LoadAvatarUrlsAsync(), avatars => avatars.Count == 0,
-            () => this.Exists() && NavigationManager.Instance?.IsAt(avatarPanelName) == true, Notice.ShowOutOfReach);
+            () => this.Exists() && NavigationManager.Instance?.IsAt(avatarPanelName) == true,
+            isAway => avatarStatusText.OrNone()?.ShowStatus(isAway ? Texts.Of(BackendLine.OutOfReach) : ""));
         if (entries == null || !this.Exists()) return;
         avatarLoadingIndicator?.ActiveSelf = false;
         noAvatarsHint?.ActiveSelf = entries.Count == 0;

@@ -111,7 +111,7 @@ public sealed class TabletNavigationManager : Behaviour
     public void ToggleMute()
     {
         if (NetworkClient.LocalPlayer == null || (voiceChatNetwork ?? NetworkVoiceChat.Local) is not { } voice) return;
-        if (voice is { IsMuted: false, HasMicrophone: false } && voice.TryMicrophoneAgain()) return;
+        if (!voice.HasMicrophone && voice.TryMicrophoneAgain() && !voice.IsMuted) return;
         var mutes = !voice.IsMuted;
         voice.CmdSetMute(mutes);
         UpdateMuteUI(mutes);

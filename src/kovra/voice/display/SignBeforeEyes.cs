@@ -12,6 +12,7 @@ internal sealed class SignBeforeEyes
 
     /// <summary>So that it does not go to and fro while the head passes a row of things.</summary>
     private const float SecondsNear = 0.5f;
+    private const float SecondsBetweenLooks = 0.1f;
 
     // Below the line of sight, and far enough for the eyes to rest on.
     private static readonly Vector3 Place = new(0, -0.444f, 1);
@@ -19,7 +20,7 @@ internal sealed class SignBeforeEyes
 
     private readonly Transform _sign;
     private readonly IHeadsetBody _user;
-    private double _nearUntil;
+    private double _nearUntil, _nextLook;
 
     public SignBeforeEyes(Canvas canvas, IHeadsetBody user)
     {
@@ -33,9 +34,13 @@ internal sealed class SignBeforeEyes
     public void Follow()
     {
         if (_user.CameraAnchor is not { } eyes) return;
-        if (IsHidden(eyes)) _nearUntil = Time.UnscaledNow + SecondsNear;
         // What one types or presses is never covered.
         var isInUse = _user.IsTabletVisible || _sign.SceneObject.World.Input.TextEntry != null;
+        if (!isInUse && Time.UnscaledNow >= _nextLook)
+        {
+            _nextLook = Time.UnscaledNow + SecondsBetweenLooks;
+            if (IsHidden(eyes)) _nearUntil = Time.UnscaledNow + SecondsNear;
+        }
         var share = Time.UnscaledNow < _nearUntil && !isInUse ? NearShare : 1;
         _sign.SetPose(eyes.ToWorldPoint(Place * share), eyes.WorldRotation);
         _sign.LocalScale = new Vector3(MetresPerUnit * share);
@@ -52,7 +57,8 @@ internal sealed class SignBeforeEyes
                 var sight = new Ray(eyes.Position, way);
                 if (Physics.RayCast(sight, out _, way.Length(), Layers.DefaultMask & ~Config.LocalPlayerLayerMask)) return true;
                 // People walk through notes.
-                if (Physics.RayCast(sight, out _, way.Length(), things, alsoTriggers: true)) return true;
+                if (Physics.RayCast(sight, out var hit, way.Length(), things, alsoTriggers: true)
+                    && hit.SceneObject.Find<NeworkDrawLine>() == null) return true;
                 if (LockedThings.DistanceAlong(sight, way.Length()) != null) return true;
             }
         return false;

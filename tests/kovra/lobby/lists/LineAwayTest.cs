@@ -25,9 +25,10 @@ public sealed class LineAwayTest(LobbyServices services) : SignedInTest(services
         lobby.Click("Settings");
         lobby.World.Seconds(5);
         lobby.Click("NavBar/Back_Button");
-        Services.Backend.EndTrouble();
         // The list of spaces opens only when it is there, so its button was left behind.
         if (lobby.Panel == "Dashboard_Panel") lobby.Click(button);
+        lobby.Until(() => SaysSo);
+        Services.Backend.EndTrouble();
         lobby.Until(() => lobby.Shows(row) && !SaysSo);
     }
 

@@ -32,6 +32,24 @@ public class HeadsetReachTest
     }
 
     [Fact]
+    public void A_hand_presses_the_tablet_past_the_solid_thing_that_it_holds()
+    {
+        using var room = new TestRoom(scene: () => Things.AddBox());
+        var sara = room.EnterHeadset();
+        sara.Player.ApplyTeleport(new Vector3(0, 0, -3), applyYaw: false, 0);
+        sara.PointAt(sara.Box().Position);
+        sara.Grip();
+        room.Seconds(1);
+        sara.PressButton(HandSide.Left);
+        var mute = sara.Own<VoiceMuteButton>();
+        sara.PointAt(mute.Transform.Position);
+        room.Seconds(0.5f);
+        sara.RayClick(mute);
+        room.Until(() => sara.Own<NetworkVoiceChat>().IsMuted, mostSeconds: 2);
+        Assert.True(sara.Headset.Right.Grip.IsHeld);
+    }
+
+    [Fact]
     public void A_thing_taken_with_the_ray_comes_to_the_hand_and_sweeps_through_no_floor()
     {
         using var room = new TestRoom(scene: () => Things.AddBox());

@@ -91,7 +91,7 @@ public sealed class HeadsetTabletTest : IDisposable
     }
 
     [Fact]
-    public void The_hand_with_the_pen_presses_its_buttons_and_draws_beside_it()
+    public void The_hand_with_the_pen_presses_its_buttons_and_keys_and_draws_beside_it()
     {
         _sara.TakePen();
         _sara.PressButton(HandSide.Left);
@@ -99,6 +99,14 @@ public sealed class HeadsetTabletTest : IDisposable
         _room.Frames(2);
         _sara.RayClick(_sara.Own<VoiceMuteButton>());
         _room.Until(() => _david.Copy(_sara.Own<NetworkVoiceChat>()).IsMuted);
+        var note = _sara.Do(() => new SceneObject("Note").Add<TextField>());
+        _sara.Do(() => EventSystem.Current!.Selected = note.SceneObject);
+        _room.Frames(3);
+        _sara.PointAt(_sara.Find<Button>("Key q").Transform.Position);
+        _room.Frames(2);
+        _sara.RayClick(_sara.Find<Button>("Key q"));
+        Assert.Equal("q", note.Text);
+        _sara.Do(() => EventSystem.Current!.Selected = null);
         Assert.True(_sara.Own<Headset_PenHandler>().IsGrabbed);
         Assert.Empty(_david.All<NeworkDrawLine>());
 

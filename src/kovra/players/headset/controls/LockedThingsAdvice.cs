@@ -12,14 +12,7 @@ public sealed class LockedThingsAdvice : Behaviour
         foreach (var part in _hands)
         {
             if (part is not RayInteractor { WorksInterface: true, Hand: { IsTracked: true } hand } ray) continue;
-            if (hand.Device.Grip.WentDown && IsEmpty(hand)) LockedThings.Explain(ray.Ray, ray.Length);
+            if (hand.Device.Grip.WentDown && hand.Held == null) LockedThings.Explain(ray.Ray, ray.Length);
         }
-    }
-
-    private bool IsEmpty(HandController hand)
-    {
-        foreach (var part in _hands)
-            if (part.Hand == hand && part.Selected != null) return false;
-        return true;
     }
 }

@@ -1,6 +1,8 @@
 using Kovra.Engine;
 
-/// <summary>Lets a hand that holds a pen or anything else press the tablet: while it points there, its trigger is for the tablet.</summary>
+/// <summary>
+/// Lets a hand that holds a pen or anything else press the tablet and its keyboard: while it points there, its trigger is for them.
+/// </summary>
 [Requires(typeof(Headset_PlayerRig))]
 public sealed class TabletForFullHands : Behaviour
 {
@@ -18,14 +20,8 @@ public sealed class TabletForFullHands : Behaviour
         {
             // A stroke that began beside the tablet goes on across it, and what was pressed there draws nothing beside it.
             if (part is not RayInteractor { WorksInterface: true, Hand: { } hand } ray || hand.Device.Trigger.IsHeld) continue;
-            hand.PointsPastHeld = screen != null && HoldsOther(hand, screen.SceneObject) && Physics.Meets(ray.Ray, screen, out _);
+            hand.PointsPastHeld = screen != null && hand.Held is GrabInteractable held && held.SceneObject != screen.SceneObject
+                && (Physics.Meets(ray.Ray, screen, out _) || HeadsetKeyboard.DistanceAlong(ray.Ray) != null);
         }
-    }
-
-    private bool HoldsOther(HandController hand, SceneObject tablet)
-    {
-        foreach (var part in _hands)
-            if (part.Hand == hand && part.Selected is GrabInteractable held) return held.SceneObject != tablet;
-        return false;
     }
 }
