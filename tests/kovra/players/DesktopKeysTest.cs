@@ -177,9 +177,11 @@ public class DesktopKeysTest
         var mina = room.EnterDesktop();
         var help = mina.Player.SceneObject.FindInChildren<Windows_InfoPanelToggle>()!;
         mina.Tap(Key.T);
+        // Nobody clicks into the only field of a page before they write.
         mina.OpenApp("Notes");
-        mina.Press("NoteText");
+        var keyOfTablet = mina.Own<DesktopHints>().keys[1]!;
         mina.Hold(1, Key.W, Key.A, Key.Space, Key.T, Key.F1, Key.C);
+        Assert.Equal("Esc, T", keyOfTablet.Text);
         Assert.False(!mina.Player.IsTabletVisible || mina.Player.IsLaserVisible || help.IsOpen);
         Near.Equal(Vector3.Zero, mina.Position, 0.1f);
 
@@ -187,6 +189,7 @@ public class DesktopKeysTest
         Near.Faces(0, 30, mina.Player.playerCamera!.Transform, degrees: 1);
         mina.Tap(Key.Escape);
         mina.Hold(1, Key.W);
+        Assert.Equal("T", keyOfTablet.Text);
         Assert.Equal(7.5f, mina.Position.Length(), 0.1f);
         mina.Tap(Key.T);
         Assert.False(mina.Player.IsTabletVisible);

@@ -8,12 +8,16 @@ public sealed class DesktopHints : Behaviour
 {
     public Button? helpButton, tabletButton;
 
+    /// <summary>The keys of the two buttons. While somebody writes, they are letters until Escape.</summary>
+    public Label?[] keys = [];
+
     /// <summary>In a cinema's seat the tablet stays away, and with it the usual way to mute.</summary>
     public SceneObject? cinemaHint;
 
     private Windows_InfoPanelToggle? _help;
     private Windows_NetworkCharacterController? _player;
-    private bool _hadTablet;
+    private bool _hadTablet, _showsEscape;
+    private string[] _keyNames = [];
 
     protected override void OnStarted()
     {
@@ -21,6 +25,7 @@ public sealed class DesktopHints : Behaviour
         _player = SceneObject.FindInParents<Windows_NetworkCharacterController>();
         if (_help != null) helpButton?.Clicked.AddListener(_help.Toggle);
         if (_player != null) tabletButton?.Clicked.AddListener(_player.ToggleTablet);
+        _keyNames = [.. keys.Select(key => key?.Text ?? "")];
     }
 
     protected override void LateTick()
@@ -31,5 +36,13 @@ public sealed class DesktopHints : Behaviour
         _hadTablet = hasTablet;
         tabletButton?.SceneObject.ActiveSelf = _player is { HasTabletKey: true };
         cinemaHint?.ActiveSelf = _player is { HasTabletKey: false, View360: not { isActive: true } };
+        ShowEscape(WindowsInputGate.IsTypingInUI());
+    }
+
+    private void ShowEscape(bool isNeeded)
+    {
+        if (isNeeded == _showsEscape) return;
+        _showsEscape = isNeeded;
+        foreach (var (key, name) in keys.Zip(_keyNames)) key?.Text = isNeeded ? $"Esc, {name}" : name;
     }
 }

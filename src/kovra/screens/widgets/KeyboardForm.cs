@@ -17,7 +17,7 @@ public sealed class KeyboardForm : Behaviour
     private bool _isTyping;
 
     /// <summary>Elsewhere a cursor brings up a keyboard that covers the form.</summary>
-    private static bool HasKeys => Config.currentRuntimePlatform is not (CustomRuntimePlatform.Android or CustomRuntimePlatform.Headset);
+    public static bool HasKeys => Config.currentRuntimePlatform is not (CustomRuntimePlatform.Android or CustomRuntimePlatform.Headset);
 
     protected override void OnCreated()
     {

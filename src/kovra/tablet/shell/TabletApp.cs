@@ -10,6 +10,9 @@ public sealed class TabletApp : Behaviour
     public Picture? icon;
     public Color color = Theme.Accent;
 
+    /// <summary>Whoever has keys writes here at once; the first letters would be keys of the room, and T puts the tablet away.</summary>
+    public TextField? firstField;
+
     /// <summary>A component of the page that has nothing to offer in some rooms. The app then gets no icon.</summary>
     public interface IOptional
     {
@@ -18,7 +21,11 @@ public sealed class TabletApp : Behaviour
 
     private TabletNavigationManager? Navigation => SceneObject.FindInParents<TabletNavigationManager>(alsoInactive: true);
 
-    public void Open() => Navigation?.OpenPage(SceneObject);
+    public void Open()
+    {
+        Navigation?.OpenPage(SceneObject);
+        if (KeyboardForm.HasKeys) firstField?.Activate();
+    }
 
     public void Close() => Navigation?.ClosePage(SceneObject);
 }
