@@ -11,6 +11,9 @@ public static class NetworkClient
     /// <summary>Connecting or connected.</summary>
     public static bool Active => World.Exists && Session.IsActive;
 
+    /// <summary>The server has answered, and finds out whether it may let us in.</summary>
+    public static bool Authenticating => World.Exists && Session.State == ClientState.Authenticating;
+
     /// <summary>The server let us in.</summary>
     public static bool Connected => World.Exists && Session.IsConnected;
 

@@ -141,6 +141,19 @@ public sealed class NetworkManagerTest(BackendFixture fixture) : IClassFixture<B
     }
 
     [Fact]
+    public void A_server_that_is_still_answering_when_the_countdown_ends_lets_its_client_in()
+    {
+        var (client, countdown) = EnterWithCountdown();
+        fixture.Backend.Trouble(new { path = "/api/v1/validateToken", delay = 2 });
+        _room.Server.Do(_room.Server.Manager.StopServer);
+        _room.Frames(450);
+        _room.Server.Do(_room.Server.Manager.StartServer);
+        _room.Frames(400);
+        _room.Until(() => !countdown.isCountingDown);
+        Assert.True(client.Do(() => NetworkClient.Connected));
+    }
+
+    [Fact]
     public void A_wanted_disconnect_is_caught_by_the_countdown_but_leaving_the_room_is_not()
     {
         _room.ExpectError("NetworkManager destroyed!");

@@ -64,7 +64,8 @@ public sealed class DisconnectCountdownManager : Behaviour
             AttemptReconnect();
             reconnectTimer += reconnectInterval;
         }
-        if (currentTimer > 0) return;
+        // A busy server may need longer for its answer. Whoever left now would be gone just when it lets them in.
+        if (currentTimer > 0 || NetworkClient.Authenticating) return;
         isCountingDown = false;
         ReturnToLobby();
     }
