@@ -64,7 +64,7 @@ public sealed record LaunchSettings
     [Setting("KOVRA_NET_JITTER", "Up to so many milliseconds more for each packet, so that they overtake each other.")]
     public float NetJitter { get; init; }
 
-    [Setting("KOVRA_NET_CONNECT_TIMEOUT", "Seconds that a client waits for a room server's first answer. `./run` gives it 60.")]
+    [Setting("KOVRA_NET_CONNECT_TIMEOUT", "Seconds that a client waits for a room server's first answer. `./run` gives it 180.")]
     public float NetConnectTimeout { get; init; } = 4;
 
     [Setting("KOVRA_NET_ADDRESS",

@@ -57,7 +57,7 @@ public sealed class Servers : IDisposable
     public Dictionary<string, string> Addresses { get; } = new()
     {
         // The first guest of a space waits while its server starts, which can take long on a slow machine.
-        ["KOVRA_NET_CONNECT_TIMEOUT"] = "60",
+        ["KOVRA_NET_CONNECT_TIMEOUT"] = "180",
     };
 
     public RoomServers Rooms { get; }
