@@ -157,6 +157,24 @@ public class DesktopInteractionTest
     }
 
     [Fact]
+    public void A_double_press_of_the_delete_key_removes_nothing_though_it_falls_into_two_long_frames()
+    {
+        using var room = new TestRoom(scene: () => Things.AddBox(), framesPerSecond: 2);
+        var mina = room.EnterDesktop();
+        for (var press = 0; press < 2; press++)
+        {
+            mina.Input.FeedKey(Config.deleteKey, true);
+            mina.Input.FeedKey(Config.deleteKey, false);
+            room.Frames();
+        }
+        Assert.True(mina.Find<DeletionQuestion>().Find<AsksFirst>()!.question!.Active);
+        room.Seconds(1);
+        mina.Tap(Config.deleteKey);
+        room.Frames(2);
+        Assert.Null(room.Server.Do(() => Search.ByName("Box")));
+    }
+
+    [Fact]
     public void Nobody_deletes_what_another_holds_or_a_player()
     {
         using var room = new TestRoom(scene: () => AddParcel());

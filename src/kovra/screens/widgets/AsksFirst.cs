@@ -6,13 +6,15 @@ using Kovra.Engine;
 /// </summary>
 public sealed class AsksFirst : Behaviour
 {
-    private const double ShortestThought = 0.4;
-    private const double Patience = 5;
+    private const float ShortestThought = 0.4f, Patience = 5;
+
+    /// <summary>A frame counts for no longer. With long ones a double click falls into two, and an answer in time is heard late.</summary>
+    private const float LongestInFrame = ShortestThought / 2;
 
     /// <summary>Says what will go. Below a button it is one as well, and covers it.</summary>
     public SceneObject? question;
 
-    private double _askedAt;
+    private float _secondsAsked;
 
     /// <summary>Pressed, and meant.</summary>
     public ClickEvent Confirmed { get; } = new();
@@ -29,9 +31,9 @@ public sealed class AsksFirst : Behaviour
         {
             if (Wording != null) question?.Find<Button>()?.Text = Wording();
             question?.ActiveSelf = true;
-            _askedAt = Time.UnscaledNow;
+            _secondsAsked = 0;
         }
-        else if (Time.UnscaledNow > _askedAt + ShortestThought)
+        else if (_secondsAsked > ShortestThought)
         {
             Withdraw();
             Confirmed.Invoke();
@@ -48,7 +50,9 @@ public sealed class AsksFirst : Behaviour
 
     protected override void Tick()
     {
-        if (question is { Active: true } && Time.UnscaledNow > _askedAt + Patience) Withdraw();
+        if (question is not { Active: true }) return;
+        _secondsAsked += Math.Min(Time.UnscaledDelta, LongestInFrame);
+        if (_secondsAsked > Patience) Withdraw();
     }
 
     protected override void OnDisabled() => Withdraw();
