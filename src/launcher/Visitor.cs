@@ -7,8 +7,8 @@ namespace Kovra.Launcher;
 /// <summary>A client whose mouse and keys are worked through its pilot, and the steps that a person takes with them.</summary>
 public sealed class Visitor(DemoPerson person, string logFolder, IReadOnlyDictionary<string, string> settings) : IDisposable
 {
-    /// <summary>Seconds; a first start on a busy machine that draws in software takes its time.</summary>
-    private const int Patience = 90;
+    /// <summary>Seconds; on a busy machine that draws in software, the first start of a room and its server takes its time.</summary>
+    private const int Patience = 240;
 
     /// <summary>Of somebody who walks.</summary>
     public const float MetresPerSecond = 7.5f;

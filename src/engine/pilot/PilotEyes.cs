@@ -13,6 +13,9 @@ internal sealed partial class PilotEyes
     /// <summary>A frame counts for no longer. On a busy machine a second holds few of them, and less has happened in it.</summary>
     private const float LongestWaitInFrame = 0.05f;
 
+    /// <summary>Real seconds. Whoever asks gives up after five minutes, and would not learn what was missing.</summary>
+    private const double LongestWait = 270;
+
     private readonly Pilot _pilot;
     private readonly World _world;
     private readonly Lock _gate = new();
@@ -93,9 +96,11 @@ internal sealed partial class PilotEyes
             await _pilot.Seconds(wish.Seconds);
             return null;
         }
+        var end = _world.Clock.UnscaledNow + LongestWait;
         for (var waited = 0f; !IsFulfilled(wish, out var state); waited += Math.Min(_world.Clock.UnscaledDelta, LongestWaitInFrame))
         {
-            if (waited > wish.AtMost) throw new PilotException(FormattableString.Invariant($"After {wish.AtMost} s, {state}."));
+            if (waited > wish.AtMost || _world.Clock.UnscaledNow > end)
+                throw new PilotException(FormattableString.Invariant($"After {wish.AtMost} s, {state}."));
             await Pilot.Frames(1);
         }
         return null;

@@ -26,8 +26,10 @@ internal static class ToolsChapter
         jonas.WaitUntil($"{hers}/Laser", "LaserPointerController", "IsBeamVisible", true);
         tour.Show(mina, "laser", "She points through it");
         jonas.LookAt(his, "DrawLineObject", degreesDown: 4);
+        // It lasts for six seconds, in which a slow machine may not have answered Mina yet. So he looks out for it first.
+        var seen = Task.Run(() => jonas.WaitFor("ConfettiBlast"));
         mina.Do("tap", new { key = "F2" });
-        jonas.WaitFor("ConfettiBlast");
+        seen.Wait();
         tour.Show(jonas, "confetti", "Jonas sees all that, and confetti");
 
         mina.Do("tap", new { key = "F1" });

@@ -63,9 +63,10 @@ public sealed class Tour : IDisposable
                 using var tour = new Tour(name);
                 play(tour);
             }
-            catch (LaunchException failure)
+            // What two people do at once fails in a wrapping of its own.
+            catch (Exception failure) when (failure.GetBaseException() is LaunchException reason)
             {
-                Console.Error.WriteLine(failure.Message);
+                Console.Error.WriteLine(reason.Message);
                 failed.Add(name);
             }
         }

@@ -88,6 +88,14 @@ public sealed class PilotTest
     }
 
     [Fact]
+    public void Waiting_in_vain_is_answered_within_five_minutes_also_at_one_frame_a_second()
+    {
+        using var world = new TestWorld();
+        Ask(world, """{"do":"wait","object":"Door","atMost":90}""", secondsPerFrame: 1);
+        Assert.InRange(world.World.Clock.UnscaledNow, 90, 299);
+    }
+
+    [Fact]
     public void Whoever_keeps_a_destroyed_object_is_named()
     {
         using var world = new TestWorld();
