@@ -123,6 +123,21 @@ public sealed class SpeakingTest : IDisposable
         Assert.Equal(("Mute", Theme.Accent, false), (button.words.Text, button.sign.Color, mina.Voice().IsMuted));
     }
 
+    [Fact]
+    public void The_tablets_button_also_mutes_in_a_frame_of_over_a_second()
+    {
+        var mina = _room.EnterSpeaking();
+        mina.TakeOutTablet();
+        var button = mina.Own<VoiceMuteButton>();
+        mina.Input.FeedMouse(mina.Do(() => ((RectTransform)button.Transform).ScreenPoint!.Value), default);
+        mina.Input.FeedMouseButton(0, true);
+        _room.Frames();
+        mina.Input.FeedMouseButton(0, false);
+        mina.World.Step(1.5f);
+        _room.Seconds(0.3f);
+        Assert.True(mina.Voice().IsMuted);
+    }
+
     [Theory]
     [InlineData(0f, 1.4f, 0f, OwnVoiceState.TurnedDown)]
     [InlineData(0.7f, 1.4f, 0.25f, OwnVoiceState.Heard)]

@@ -4,11 +4,11 @@ using Kovra.Engine;
 public sealed class VoiceCapture
 {
     // Longer than any device takes between two deliveries.
-    private const double SecondsUntilLost = 1;
+    private const float SecondsUntilLost = 1;
 
     private readonly Recording _recording;
     private readonly RecordingReader _reader;
-    private double _lastDelivery = Time.UnscaledNow;
+    private float _secondsWithout;
 
     private VoiceCapture(Recording recording)
     {
@@ -23,7 +23,7 @@ public sealed class VoiceCapture
     public float[] Frame { get; }
 
     /// <summary>False while the microphone is pulled out and no other has taken its place.</summary>
-    public bool IsDelivering => Time.UnscaledNow - _lastDelivery < SecondsUntilLost;
+    public bool IsDelivering => _secondsWithout < SecondsUntilLost;
 
     /// <summary>At the best rate that both the device and the codec support; null when there is none.</summary>
     public static VoiceCapture? Start(string device, int clipSeconds)
@@ -37,11 +37,17 @@ public sealed class VoiceCapture
         return null;
     }
 
+    /// <summary>To be asked in each frame of the game until there is no more.</summary>
     public bool NextFrame()
     {
-        if (_reader.Available < Frame.Length) return false;
+        if (_reader.Available < Frame.Length)
+        {
+            // A long frame says nothing about the microphone. Taken for lost, it would start again when its user wants to mute it.
+            _secondsWithout += Math.Min(Time.UnscaledDelta, Clock.LongestFrame);
+            return false;
+        }
         _reader.Read(Frame);
-        _lastDelivery = Time.UnscaledNow;
+        _secondsWithout = 0;
         return true;
     }
 
