@@ -17,6 +17,9 @@ public sealed class InputState
     private const int MouseButtons = 5;
     private const int MouseFinger = 0;
 
+    /// <summary>The system tells of the click a moment after the focus, and a slow frame may lie between them.</summary>
+    private const float ArrivalSeconds = 0.2f;
+
     private readonly Buttons _keys = new(KeyCount);
     private readonly Buttons _mouse = new(MouseButtons);
     private readonly List<Touch> _touches = [];
@@ -24,7 +27,8 @@ public sealed class InputState
     private readonly List<Touch> _touchesForLater = [];
     private Vector2 _mouseToCome, _movementToCome, _wheelToCome;
     private Vector2? _clickToCome;
-    private bool _isMouseOnScreen;
+    private bool _isMouseOnScreen, _getsFocus;
+    private float _secondsInFocus = float.PositiveInfinity;
     private string _textToCome = "";
     private string _compositionToCome = "";
 
@@ -67,6 +71,12 @@ public sealed class InputState
     public bool MouseIsFinger { get; set; }
 
     public bool HasFocus { get; private set; } = true;
+
+    /// <summary>
+    /// The user has just come from another window, usually by a click into this one. It presses buttons, but was not aimed at
+    /// anything in a room.
+    /// </summary>
+    public bool HasJustGotFocus => _secondsInFocus < ArrivalSeconds;
 
     /// <summary>Pixels. Without a window the size that a usual one would have.</summary>
     public Vector2 WindowSize { get; private set; } = new(1280, 720);
@@ -132,6 +142,7 @@ public sealed class InputState
     /// <summary>Without focus no release would arrive, so everything held is let go.</summary>
     public void FeedFocus(bool focused)
     {
+        _getsFocus |= focused && !HasFocus;
         HasFocus = focused;
         if (focused) return;
         _keys.ReleaseAll();
@@ -143,6 +154,8 @@ public sealed class InputState
     /// <summary>Called by the loop once a frame, before anything asks.</summary>
     public void BeginFrame(float seconds)
     {
+        _secondsInFocus = _getsFocus ? 0 : _secondsInFocus + seconds;
+        _getsFocus = false;
         _keys.BeginFrame();
         _mouse.BeginFrame();
         MousePosition = _clickToCome ?? _mouseToCome;
@@ -248,6 +261,7 @@ public static class Input
     public static Vector2 Wheel => State.Wheel;
     public static IReadOnlyList<Touch> Touches => State.Touches;
     public static bool HasFocus => State.HasFocus;
+    public static bool HasJustGotFocus => State.HasJustGotFocus;
 
     /// <summary>The names are those of <see cref="NamedInput"/>.</summary>
     public static float Axis(string name) => State.Named.Axis(name);

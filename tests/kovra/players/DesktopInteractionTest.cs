@@ -30,6 +30,31 @@ public class DesktopInteractionTest
     }
 
     [Fact]
+    public void The_click_that_brings_the_window_to_the_front_presses_buttons_but_uses_nothing_in_the_room()
+    {
+        using var room = new TestRoom(scene: () => AddBox("Near", 2, ProjectLayers.Interactable).Add<Bell>());
+        var mina = room.EnterDesktop();
+        Return();
+        mina.Click(Anywhere);
+        Assert.Equal(0, mina.Find<Bell>("Near").Rings);
+
+        room.Seconds(1);
+        mina.Click(Anywhere);
+        Assert.Equal(1, mina.Find<Bell>("Near").Rings);
+
+        Return();
+        mina.Click(mina.Player.SceneObject.FindInChildren<DesktopHints>()!.tabletButton!);
+        room.Until(() => mina.Player.IsTabletVisible);
+
+        void Return()
+        {
+            mina.Input.FeedFocus(false);
+            room.Seconds(1);
+            mina.Input.FeedFocus(true);
+        }
+    }
+
+    [Fact]
     public void A_click_on_a_thing_that_the_dot_is_not_on_uses_neither_and_says_how_to_aim()
     {
         using var room = new TestRoom(scene: () =>

@@ -57,7 +57,7 @@ public sealed class DrawLineController : NetworkComponent
         var isInHand = IsInHand;
         // Tablet and laser take the pointer away with them, and nobody can draw without it. The right button turns the head.
         if (isInHand && !Input.IsMouseHeld(RightButton)) _hand?.characterController?.ApplyCursorUnlocked();
-        if (isInHand && Input.MouseWentDown(LeftButton))
+        if (isInHand && Input.MouseWentDown(LeftButton) && !Input.HasJustGotFocus)
             _stroke.Start(DrawPosition, new PenStroke.Style(lineMaterial, lineWidth, minPointDistance, drawLineTemplateName));
         if (isInHand && Input.IsMouseHeld(LeftButton)) _stroke.Continue(DrawPosition);
         else if (_stroke.IsInProgress) _stroke.Finish();

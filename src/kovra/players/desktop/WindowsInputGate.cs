@@ -9,5 +9,5 @@ public static class WindowsInputGate
     public static bool IsPointerOverUI() => !Screen.Current.CursorLocked && EventSystem.Current?.IsPointerOver() == true;
 
     public static bool IsWorldInputBlocked(Windows_NetworkCharacterController? controller) =>
-        IsTypingInUI() || IsPointerOverUI() || controller.OrNone() is { IsTabletVisible: true };
+        IsTypingInUI() || IsPointerOverUI() || Input.HasJustGotFocus || controller.OrNone() is { IsTabletVisible: true };
 }
