@@ -114,7 +114,7 @@ public static class Desk
         if (IsSet("KOVRA_PILOT")) return OpenForPilot(settings); // Whoever steers it signs in as well.
         using var visitor = new Visitor(person, Folder, settings);
         visitor.SignIn();
-        Say($"{person.Name} is signed in. Enter the same space in both windows to meet.");
+        Say($"{person.Name} is signed in. Enter {person.MeetsIn} in both windows to meet.");
         return visitor.Process.WaitForEnd();
     }
 
