@@ -75,6 +75,13 @@ public static class Desk
         visitor.GoTo(DemoSpace.Atrium);
     }
 
+    /// <summary>With data of its own, so that it opens beside Kovra.</summary>
+    public static int OpenGallery() => OpenWindow("gallery", new()
+    {
+        ["KOVRA_SCENE"] = "Gallery",
+        ["KOVRA_DATA_FOLDER"] = Path.Combine(Folder, "gallery"),
+    });
+
     /// <summary>Until it is closed. Its log would bury the demo accounts in the terminal, so it goes to a file.</summary>
     public static int OpenWindow(string name, Dictionary<string, string> settings)
     {

@@ -32,7 +32,7 @@ try
         ["load-test", var code] when int.TryParse(code, out var number) => WithContent(() => LoadTest.Open(number)),
         ["load-test", var room] => WithContent(() => LoadTest.Open(room: room)),
         ["load-test", var room, var code] when int.TryParse(code, out var number) => WithContent(() => LoadTest.Open(number, room)),
-        ["gallery"] => WithContent(() => Desk.OpenWindow("gallery", new() { ["KOVRA_SCENE"] = "Gallery" })),
+        ["gallery"] => WithContent(Desk.OpenGallery),
         ["bench", .. var rest] => WithContent(() => RunToEnd(Bench, rest)),
         _ => Explain(),
     };
