@@ -43,6 +43,7 @@ public sealed partial class ObstacleKnockback : Behaviour
     private readonly List<Collider> _colliders = [];
     private double _lastKnockTime = Never;
     private double _lastOverlapKnockTime = Never;
+    private long _lastKnockFrame = -1;
     private bool _repulsionHandledElsewhere;
 
     public enum PushDirectionMode { AwayFromPlayer, LocalDirection }
@@ -55,7 +56,9 @@ public sealed partial class ObstacleKnockback : Behaviour
         NetworkBasePlayer? player, Vector3 hitPoint, Vector3 hitNormal, bool fromOverlap, Collider? obstacleCollider)
     {
         if (player is not { IsLocalPlayer: true, networkSit: null }) return false;
-        // A fast step into an obstacle is a touch and an overlap. Counted as two blows, it would throw twice as far on slow machines.
+        // A fast step into an obstacle is a touch and an overlap. Counted as two blows, it would throw twice as far on slow machines,
+        // whose frames can be longer than the pause. Nobody flies before a frame ends.
+        if (Time.Frame == _lastKnockFrame) return false;
         if (Time.Now - Math.Max(_lastKnockTime, _lastOverlapKnockTime) < overlapKnockCooldown) return false;
         if (!fromOverlap && Time.Now - _lastKnockTime < cooldown) return false;
         if (!fromOverlap && requireSideHit && hitNormal.Y > CharacterPlatformMotor.GroundNormalThreshold) return false;
@@ -68,6 +71,7 @@ public sealed partial class ObstacleKnockback : Behaviour
         var push = direction * knockbackForce;
         player.ApplyKnockback(push with { Y = isOnTop ? 0 : Math.Max(upwardForce, push.Y) });
         (fromOverlap ? ref _lastOverlapKnockTime : ref _lastKnockTime) = Time.Now;
+        _lastKnockFrame = Time.Frame;
         return true;
     }
 

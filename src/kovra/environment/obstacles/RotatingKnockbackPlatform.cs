@@ -39,16 +39,19 @@ public sealed class RotatingKnockbackPlatform : Behaviour
     private PlatformSurface? _surface;
     private RotationScript? _rotation;
     private double _lastEjectTime = Never;
+    private long _lastEjectFrame = -1;
 
     /// <param name="hitNormal">From the spinner towards the player.</param>
     public bool TryEjectPlayer(NetworkBasePlayer? player, Vector3 hitNormal)
     {
         if (player is not { IsLocalPlayer: true, networkSit: null }) return false;
-        if (Time.Now - _lastEjectTime < cooldown || requireSideHit && hitNormal.Y > SideHitNormalThreshold) return false;
+        // Nobody flies before a frame ends, and on slow machines it can be longer than the pause.
+        if (Time.Frame == _lastEjectFrame || Time.Now - _lastEjectTime < cooldown) return false;
+        if (requireSideHit && hitNormal.Y > SideHitNormalThreshold) return false;
         var velocity = ComputeEjectVelocity(player, Find<Collider>() ?? SceneObject.FindInChildren<Collider>());
         if (velocity.LengthSquared() < 0.0001f) return false;
         player.ApplyKnockback(velocity);
-        _lastEjectTime = Time.Now;
+        (_lastEjectTime, _lastEjectFrame) = (Time.Now, Time.Frame);
         return true;
     }
 

@@ -33,7 +33,9 @@ internal sealed class Knockback
         if (isRiding) _velocity.Y = 0;
         // A frame keeps the speed that it began with. On a slow machine that would throw higher.
         var lostMeanwhile = _velocity.Y == 0 ? 0 : KnockbackGravity * Math.Max(0, seconds - LongestEvenFrame) / 2;
-        controller.Move((_velocity - Vector3.UnitY * lostMeanwhile) * seconds);
+        // Nor does it go farther than the blow carries.
+        var secondsAhead = Math.Min(seconds, 1 / KnockbackDecay);
+        controller.Move((_velocity - Vector3.UnitY * lostMeanwhile) * new Vector3(secondsAhead, seconds, secondsAhead));
 
         var left = 1 - Math.Clamp(KnockbackDecay * seconds, 0, 1);
         _velocity *= new Vector3(left, 1, left);

@@ -62,6 +62,21 @@ public class ThrowTest
         }
     }
 
+    /// <summary>On a slow machine it takes several steps to push them out, and they fly only after those.</summary>
+    [Fact]
+    public void Who_is_suddenly_deep_in_a_hammer_gets_one_blow()
+    {
+        using var room = new TestRoom(() => Add("Hammer"), framesPerSecond: 5);
+        var mina = room.EnterDesktop();
+        mina.Do(() =>
+        {
+            mina.Find<AnimatedObstaclePush>().Transform.LocalScale = new Vector3(3);
+            mina.Player.Transform.Position = Place + 0.2f * Vector3.UnitX;
+        });
+        room.Seconds(2);
+        Assert.InRange(mina.Position.X - Place.X, 3, 5);
+    }
+
     [Theory]
     [InlineData("Block")]
     [InlineData("Hammer")]
