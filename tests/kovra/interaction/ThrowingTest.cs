@@ -105,6 +105,19 @@ public class ThrowingTest
         Assert.InRange(room.Server.Box().Position.Z, 5, 20);
     }
 
+    /// <summary>With the keys that play a headset.</summary>
+    [Fact]
+    public void Somebody_at_a_desk_can_throw_too()
+    {
+        using var room = new TestRoom(scene: () => Things.AddBox("Throwable"));
+        var sara = room.EnterHeadset();
+        sara.MoveHand(sara.Box().Position);
+        sara.Tap(Key.G);
+        sara.Input.FeedKey(Key.R, true);
+        sara.Tap(Key.G);
+        Assert.InRange(room.Server.Box().Position.Z, 4, 10);
+    }
+
     [Theory]
     [InlineData("slow", "(below 2.0)")]
     [InlineData("one jump", "(below 2.0)")]

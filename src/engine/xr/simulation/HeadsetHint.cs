@@ -10,7 +10,7 @@ internal sealed class HeadsetHint : Behaviour
     private static readonly string[] Keys =
     [
         "<b>Mouse</b> point", "<b>Click</b> trigger", "<b>Right drag</b> look", "<b>G</b> grip", "<b>B</b> button", "<b>WASD</b> stick",
-        "<b>R F</b> reach", "<b>Arrows</b> step", "<b>X</b> other hand", "<b>H</b> hide",
+        "<b>R F</b> reach", "<b>R+G</b> throw", "<b>Arrows</b> step", "<b>X</b> other hand", "<b>H</b> hide",
     ];
 
     private static readonly string[] Folded = ["<b>H</b> keys"];

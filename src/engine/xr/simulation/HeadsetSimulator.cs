@@ -11,6 +11,7 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
     private const float DegreesAPixel = 0.15f, SteepestLook = 85, RestingDegrees = 27;
     private const float StepSpeed = 1, PlayAreaRadius = 1.5f;
     private const float ReachSpeed = 0.6f, UsualReach = 0.42f, ShortestReach = 0.2f, LongestReach = 0.7f;
+    private const float ThrowSpeed = 4, SecondsOfThrow = 0.2f;
     private const float FarAway = 10;
 
     /// <summary>Metres that the hand keeps from a screen. In or behind it, its ray would meet no button.</summary>
@@ -26,6 +27,7 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
     private HeadsetHint? _hint;
     private HandSide _side = HandSide.Right;
     private bool _followsMouse, _trigger, _primary;
+    private float _throwsFor;
     private float _reach = UsualReach, _reachBeforeScreen = LongestReach, _aimDistance = FarAway;
     private Vector2 _stick;
     private Vector3 _shoulder = Shoulder(HandSide.Right);
@@ -68,7 +70,8 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
         if (!isTyping) FeedKeys(seconds);
         FeedPrimary(!isTyping && _input.IsHeld(Key.B));
         FeedStick(isTyping ? default : new Vector2(Tilt(Key.D, Key.A), Tilt(Key.W, Key.S)));
-        FeedMouse();
+        if (_throwsFor > 0) SwingAndOpen(seconds);
+        else FeedMouse();
     }
 
     /// <summary>A hand that stayed closed after it took a seat would press no button, since it still holds the seat.</summary>
@@ -80,7 +83,9 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
     private void FeedKeys(float seconds)
     {
         if (_input.WentDown(Key.X)) ChangeHands();
-        if (_input.WentDown(Key.G)) FeedGrip(_side, Hand.FedGrip == 0);
+        // No mouse swings the hand fast enough for a throw.
+        if (_input.WentDown(Key.G) && Hand.FedGrip > 0 && _input.IsHeld(Key.R)) _throwsFor = SecondsOfThrow;
+        else if (_input.WentDown(Key.G)) FeedGrip(_side, Hand.FedGrip == 0);
         OpenWhenIdle(HandSide.Left);
         OpenWhenIdle(HandSide.Right);
         _reach = Math.Clamp(_reach + Tilt(Key.R, Key.F) * ReachSpeed * seconds, ShortestReach, LongestReach);
@@ -97,6 +102,7 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
     private void ChangeHands()
     {
         LetGo();
+        _throwsFor = 0;
         if (Hand.FedGrip == 0) Hand.FedPose = AtRest(_side, headset.Head.FedPose);
         _side = _side == HandSide.Left ? HandSide.Right : HandSide.Left;
         _shoulder = Shoulder(_side);
@@ -108,6 +114,15 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
         headset[side].FedGrip = held ? 1 : 0;
         if (held) _closedByKey.Add(side);
         else _closedByKey.Remove(side);
+    }
+
+    /// <summary>It opens while it still moves, as a hand does that throws.</summary>
+    private void SwingAndOpen(float seconds)
+    {
+        var pose = Hand.FedPose;
+        Hand.FedPose = pose with { Position = pose.Position + Vector3.Transform(Vector3.UnitZ, pose.Rotation) * ThrowSpeed * seconds };
+        _throwsFor -= seconds;
+        if (_throwsFor <= 0) FeedGrip(_side, false);
     }
 
     /// <summary>What the other hand held may also be gone, as a tool is with its room.</summary>
