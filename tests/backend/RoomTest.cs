@@ -137,7 +137,7 @@ public sealed class RoomTest(SharedBackend shared) : IClassFixture<SharedBackend
     }
 
     [Fact]
-    public void A_meeting_still_takes_place_after_its_space_is_deleted()
+    public void A_code_leads_to_the_same_room_after_its_space_is_deleted()
     {
         var host = shared.Guest();
         var made = host.PostJson("addSpace", new { name = "Home", capacity = 5, assetBundleRoomId = 2, serverId = 1 });
@@ -151,11 +151,19 @@ public sealed class RoomTest(SharedBackend shared) : IClassFixture<SharedBackend
             userIds = Array.Empty<int>()
         })["data"]!["meeting"]!["code"]!;
 
+        var before = Find();
         Assert.Equal(404, shared.Mina.Delete($"deleteSpace/{space}").Status);
         Assert.Equal(200, host.Delete($"deleteSpace/{space}").Status);
-        var meeting = shared.Mina.Get($"getMeetingByCode/{code}")["data"]!["meeting"]!;
-        Assert.Equal((false, "rooms/garden"), ((bool)meeting["useSpace"]!, (string)meeting["assetBundleData"]!["path"]!));
-        Assert.NotEqual("", (string)meeting["port"]!);
+        Assert.Equal(before, Find());
+        Assert.Empty(Names(host.Get("getSpace")["data"]!["spaces"]!));
+        Assert.Equal(["Moving out"], Names(host.Get("getMeetingsAndSpaces")["data"]!));
+        Assert.Equal(404, host.Delete($"deleteSpace/{space}").Status);
+
+        (string Port, int Capacity, string Room) Find()
+        {
+            var place = shared.Mina.Get($"getMeetingByCode/{code}")["data"]!["meeting"]!["spaceData"]!;
+            return ((string)place["port"]!, (int)place["capacity"]!, (string)place["assetBundleRoomId"]!["path"]!);
+        }
     }
 
     [Fact]

@@ -6,7 +6,10 @@ namespace Kovra.Backend;
 public sealed record Space
 {
     public int Id { get; init; }
-    public required int Owner { get; init; }
+
+    /// <summary>Null once it is deleted. Meetings that were planned there still take place in it.</summary>
+    public required int? Owner { get; init; }
+
     public required string Name { get; init; }
     public required string Description { get; init; }
     public required int Capacity { get; init; }
@@ -37,26 +40,18 @@ public sealed class Spaces(Database database)
         """);
 
     /// <summary>
-    /// False when there is no such space, or when it belongs to somebody else. What is planned there still takes place, in the
-    /// same kind of room.
+    /// Takes it out of all lists. False when there is no such space, or when it belongs to somebody else. A meeting in it keeps the
+    /// room: people may be inside, and whoever comes later has to find them and their notes.
     /// </summary>
-    public bool Delete(int id, Person owner)
-    {
-        if (Find(id) is not { } space || space.Owner != owner.Id) return false;
-        database.Together(() =>
-        {
-            database.Write($"UPDATE meetings SET template = {space.Template}, space = NULL WHERE space = {id}");
-            database.Write($"DELETE FROM spaces WHERE id = {id}");
-        });
-        return true;
-    }
+    public bool Delete(int id, Person owner) =>
+        database.Write($"UPDATE spaces SET owner = NULL, is_public = 0 WHERE id = {id} AND owner = {owner.Id}") > 0;
 
     private List<Space> Those(FormattableString statement) => database.Read(statement, Take);
 
     private static Space Take(SqliteDataReader row) => new()
     {
         Id = row.Number("id"),
-        Owner = row.Number("owner"),
+        Owner = row.NumberOrNone("owner"),
         Name = row.Text("name"),
         Description = row.Text("description"),
         Capacity = row.Number("capacity"),

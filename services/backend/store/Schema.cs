@@ -7,10 +7,10 @@ namespace Kovra.Backend;
 public static class Schema
 {
     /// <summary>A changed schema takes the next number, and with it a new file: old demo data is not worth converting.</summary>
-    public const string DemoFile = "backend-1.sqlite";
+    public const string DemoFile = "backend-2.sqlite";
 
     /// <summary>A file of its own, so that no demo account of an earlier day waits behind an open door.</summary>
-    public const string FileWithoutDemo = "people-1.sqlite";
+    public const string FileWithoutDemo = "people-2.sqlite";
 
     public static readonly FormattableString Statements = $"""
         CREATE TABLE people (
@@ -36,7 +36,7 @@ public static class Schema
         );
         CREATE TABLE spaces (
             id INTEGER PRIMARY KEY AUTOINCREMENT,
-            owner INTEGER NOT NULL REFERENCES people,
+            owner INTEGER REFERENCES people, -- nobody once it is deleted: the meetings planned there still need it
             name TEXT NOT NULL,
             description TEXT NOT NULL,
             capacity INTEGER NOT NULL,
