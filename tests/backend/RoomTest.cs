@@ -118,6 +118,21 @@ public sealed class RoomTest(SharedBackend shared) : IClassFixture<SharedBackend
     }
 
     [Fact]
+    public void Whoever_joins_by_code_has_the_meeting_in_their_list_until_its_host_cancels_it()
+    {
+        var (host, guest) = (shared.Guest(), shared.Guest());
+        var made = host.PostJson("addMeeting",
+            new { name = "Ours", dateTime = "2030-06-28", useSpace = false, assetBundle = 1, userIds = Array.Empty<int>() });
+        var meeting = made["data"]!["meeting"]!;
+        for (var time = 0; time < 2; time++) Assert.Equal(200, guest.Get($"getMeetingByCode/{meeting["code"]}").Status);
+        Assert.Equal(["Ours"], Names(guest.Get("getUserMeetings")["data"]!["meetings"]!));
+
+        Assert.Equal(404, guest.Delete($"deleteMeeting/{meeting["id"]}").Status);
+        Assert.Equal(200, host.Delete($"deleteMeeting/{meeting["id"]}").Status);
+        Assert.Empty(Names(guest.Get("getUserMeetings")["data"]!["meetings"]!));
+    }
+
+    [Fact]
     public void Whoever_invites_somebody_or_knows_a_code_learns_names_alone()
     {
         var meeting = shared.Guest().PostJson("addMeeting", new

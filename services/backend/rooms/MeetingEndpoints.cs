@@ -31,11 +31,12 @@ public sealed class MeetingEndpoints(Meetings meetings, Spaces spaces, People pe
         });
     }
 
-    private IResult FindByCode(string code)
+    private IResult FindByCode(Person me, string code)
     {
         if (meetings.FindByCode(code) is { } meeting)
         {
             _attendance.Note(code);
+            meetings.NoteArrival(meeting, me);
             return Answer.Data(new { meeting = answers.Meeting(meeting) });
         }
         return _attendance.IsSomebodyIn(code)

@@ -62,6 +62,11 @@ public static class Schema
             person INTEGER NOT NULL REFERENCES people,
             PRIMARY KEY (meeting, person)
         );
+        CREATE TABLE arrivals (
+            meeting INTEGER NOT NULL REFERENCES meetings ON DELETE CASCADE,
+            person INTEGER NOT NULL REFERENCES people,
+            PRIMARY KEY (meeting, person)
+        );
         CREATE TABLE files (
             id INTEGER PRIMARY KEY AUTOINCREMENT,
             owner INTEGER NOT NULL REFERENCES people,

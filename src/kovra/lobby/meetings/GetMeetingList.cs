@@ -2,7 +2,7 @@ using Kovra.API;
 using Kovra.API.Models;
 using Kovra.Engine;
 
-/// <summary>The meetings that the user has made or is invited to.</summary>
+/// <summary>The meetings that the user has made, is invited to or has joined.</summary>
 public sealed class GetMeetingList : LoadedList<SelectMeetingButton>
 {
     public void FetchMeetings() =>
