@@ -53,7 +53,7 @@ public sealed class Service : IAsyncDisposable
         new AvatarEndpoints(people, persons).Map(members);
         new SpaceEndpoints(spaces, rooms).Map(members);
         new MeetingEndpoints(new Meetings(_database), spaces, people, rooms, guesses).Map(members);
-        new FileEndpoints(files, _links).Map(members);
+        new FileEndpoints(files, _links, isOpenToOthers: settings.Host != null).Map(members);
         new ProgramEndpoints(settings.Package, _links, _web.Logger).Map(open, members);
         new MediaEndpoints(files, settings.Package).Map(_web);
         new RoomLookup(settings.ContentAddress).Map(_web);

@@ -3,31 +3,32 @@ using System.Text.Json.Nodes;
 
 namespace Kovra.Launcher;
 
-/// <summary>Brings files from this machine to the demo people. By itself, a client adds nothing to their files but photos.</summary>
+/// <summary>
+/// Brings files from this machine to everybody who has an account here. By itself, a client adds nothing to anybody's files but photos.
+/// </summary>
 public static class OwnFiles
 {
-    private static readonly DemoPerson[] Owners = [DemoPerson.Mina, DemoPerson.Jonas, DemoPerson.Sara, DemoPerson.David];
-
     public static int Add(string backendAddress, params string[] files)
     {
         using var backend = new HttpClient { BaseAddress = new Uri(backendAddress) };
         foreach (var file in files)
         {
             if (!File.Exists(file)) throw new LaunchException($"There is no file {Path.GetFullPath(file)}.");
-            foreach (var person in Owners) Add(backend, person, file);
-            Console.WriteLine($"{Path.GetFileName(file)} is there now. On the tablet, open Files and press the round arrow.");
+            Add(backend, file);
+            Console.WriteLine($"Everybody has {Path.GetFileName(file)} now. On the tablet, open Files and press the round arrow.");
         }
         return 0;
     }
 
-    private static void Add(HttpClient backend, DemoPerson person, string file)
+    private static void Add(HttpClient backend, string file)
     {
-        var signIn = new FormUrlEncodedContent([new("mobileNumber", person.Number), new("password", DemoPerson.Password)]);
+        var signIn = new FormUrlEncodedContent([new("mobileNumber", DemoPerson.Mina.Number), new("password", DemoPerson.Password)]);
         var token = (string)Post(backend, "login", signIn)["data"]!["token"]!;
         using var bytes = File.OpenRead(file);
         var form = new MultipartFormDataContent
         {
             { new StringContent(Path.GetFileName(file)), "name" },
+            { new StringContent("true"), "forAll" },
             { new StreamContent(bytes), "file", Path.GetFileName(file) },
         };
         Post(backend, "uploadUserFile", form, token);

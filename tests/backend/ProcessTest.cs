@@ -83,6 +83,15 @@ public sealed class ProcessTest
             Assert.Equal(HttpStatusCode.BadRequest, Post("submitSmsVerification", ("verificationSmsCode", "12345")).StatusCode);
             Assert.Equal(HttpStatusCode.OK, Post("submitSmsVerification", ("verificationSmsCode", code)).StatusCode);
 
+            using var forAll = new MultipartFormDataContent
+            {
+                { new StringContent("Film"), "name" },
+                { new StringContent("true"), "forAll" },
+                { new ByteArrayContent([1]), "file", "film.mp4" },
+            };
+            var refusal = client.PostAsync($"{open.Address}/api/v1/uploadUserFile", forAll).Result;
+            Assert.Contains("\"forAll\"", refusal.Content.ReadAsStringAsync().Result);
+
             HttpResponseMessage Post(string endpoint, params (string Name, string Value)[] form) => client.PostAsync(
                 $"{open.Address}/api/v1/{endpoint}",
                 new FormUrlEncodedContent(form.Select(field => KeyValuePair.Create(field.Name, field.Value)))).Result;

@@ -1,3 +1,4 @@
+using System.Text.Json.Nodes;
 using Kovra.Launcher;
 
 namespace Kovra.Tests;
@@ -5,7 +6,7 @@ namespace Kovra.Tests;
 public sealed class OwnFilesTest
 {
     [Fact]
-    public void A_photo_of_ones_own_comes_to_all_demo_people_and_a_film_that_is_too_large_is_called_so()
+    public void A_photo_of_ones_own_comes_to_whoever_has_an_account_and_a_film_that_is_too_large_is_called_so()
     {
         using var backend = new LocalBackend();
         var folder = Directory.CreateTempSubdirectory();
@@ -14,8 +15,19 @@ public sealed class OwnFilesTest
         using (var file = File.Create(film)) file.SetLength(70 << 20);
 
         OwnFiles.Add(backend.Address, photo);
-        Assert.Equal([200, 200, 200, 200], backend.Requests("/api/v1/uploadUserFile").Select(request => (int)request["status"]!));
+        Assert.Equal("تعطیلات.JPEG", NewestFileOfNewcomer(backend.Address));
         Assert.Contains("too large", Assert.Throws<LaunchException>(() => OwnFiles.Add(backend.Address, film)).Message);
         folder.Delete(recursive: true);
+    }
+
+    private static string NewestFileOfNewcomer(string backend)
+    {
+        using var http = new HttpClient { BaseAddress = new Uri($"{backend}/api/v1/") };
+        using var form = new FormUrlEncodedContent(
+            [new("mobileNumber", "09300000000"), new("password", "long enough"), new("username", "lena")]);
+        using var answer = http.PostAsync("signup", form).Result;
+        var account = JsonNode.Parse(answer.Content.ReadAsStringAsync().Result)!["data"]!;
+        http.DefaultRequestHeaders.Add("Authorization", $"Token {account["token"]}");
+        return (string)JsonNode.Parse(http.GetStringAsync("userFiles").Result)!["data"]!["files"]![0]!["name"]!;
     }
 }

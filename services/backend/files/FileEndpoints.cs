@@ -3,7 +3,7 @@ using Microsoft.AspNetCore.Mvc;
 namespace Kovra.Backend;
 
 /// <summary>A person's library: its list, new files for it, and the files themselves.</summary>
-public sealed class FileEndpoints(UserFiles files, Links links)
+public sealed class FileEndpoints(UserFiles files, Links links, bool isOpenToOthers)
 {
     private const int LongestName = 200;
 
@@ -18,7 +18,7 @@ public sealed class FileEndpoints(UserFiles files, Links links)
         members.MapGet("userFile/{id:int}", (Person me, int id) =>
         {
             if (Array.Find(Catalogue.Files, sample => sample.Id == id) is { } sample) return Results.Redirect(links.Absolute(sample.Path));
-            return files.Find(id) is { } file && file.Owner == me.Id
+            return files.Find(id) is { } file && (file.Owner ?? me.Id) == me.Id
                 ? Results.File(files.PathOf(file.StoredAs), file.MimeType, enableRangeProcessing: true)
                 : Answer.NotFound("This file of yours");
         });
@@ -26,13 +26,15 @@ public sealed class FileEndpoints(UserFiles files, Links links)
 
     private async Task<IResult> Upload(Person me, Fields form)
     {
-        var (name, file) = (form["name"].Trim(), form.File("file"));
+        var (name, file, isForAll) = (form["name"].Trim(), form.File("file"), form["forAll"] == "true");
         var type = file == null ? null : UserFiles.TypeOf(file);
         var mistakes = new Mistakes();
         mistakes.Unless(name.Length is > 0 and <= LongestName, "name", $"A name has 1 to {LongestName} characters.");
         mistakes.Unless(file is { Length: > 0 }, "file", "No file came with this.");
         mistakes.Unless(file == null || type != null, "file", $"Only these kinds are taken: {UserFiles.Kinds}.");
+        mistakes.Unless(!isForAll || !isOpenToOthers, "forAll", "Where people from elsewhere come, nobody gives files to all.");
         if (mistakes.Any) return mistakes.Answer("The file could not be kept.");
-        return Answer.Data(new { message = "The file is in your library.", file = await files.Add(me, name, file!, type!) });
+        var kept = await files.Add(isForAll ? null : me, name, file!, type!);
+        return Answer.Data(new { message = "The file is in your library.", file = kept });
     }
 }

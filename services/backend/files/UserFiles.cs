@@ -3,7 +3,8 @@ using Microsoft.Data.Sqlite;
 
 namespace Kovra.Backend;
 
-public sealed record UserFile(int Id, int Owner, string Name, string MimeType, string StoredAs, string CreatedAt);
+/// <param name="Owner">Null when it is everybody's, also of people who sign up later.</param>
+public sealed record UserFile(int Id, int? Owner, string Name, string MimeType, string StoredAs, string CreatedAt);
 
 /// <summary>
 /// What people uploaded. Only kinds that rooms can show are taken. A file lies under a name of our own that nobody can
@@ -43,10 +44,10 @@ public sealed class UserFiles(Database database, Links links, string folder)
         ? type.ToLowerInvariant()
         : Endings.FirstOrDefault(kind => kind.Value == EndingOf(file.FileName)).Key;
 
-    /// <summary>The samples and this person's own files as they travel, the newest first.</summary>
+    /// <summary>This person's own files and everybody's as they travel, the newest first.</summary>
     public object[] For(Person person, string? type = null) =>
     [
-        .. from file in database.Read($"SELECT * FROM files WHERE owner = {person.Id} ORDER BY id DESC", Take)
+        .. from file in database.Read($"SELECT * FROM files WHERE owner = {person.Id} OR owner IS NULL ORDER BY id DESC", Take)
            where type == null || type == Type(file.MimeType)
            select Tell(file),
         .. from sample in Catalogue.Files
@@ -61,15 +62,16 @@ public sealed class UserFiles(Database database, Links links, string folder)
 
     public string PathOf(string storedAs) => Path.Combine(folder, storedAs);
 
+    /// <param name="owner">Null to give it to everybody.</param>
     /// <param name="mimeType">Its <see cref="TypeOf"/>.</param>
-    public async Task<object> Add(Person owner, string name, IFormFile file, string mimeType)
+    public async Task<object> Add(Person? owner, string name, IFormFile file, string mimeType)
     {
         var storedAs = Convert.ToHexStringLower(RandomNumberGenerator.GetBytes(16)) + Endings[mimeType];
         Directory.CreateDirectory(folder);
         await using (var stored = File.Create(PathOf(storedAs))) await file.CopyToAsync(stored);
         var id = database.Add($"""
             INSERT INTO files (id, owner, name, mime_type, stored_as, created_at)
-            VALUES ((SELECT 1 + max(ifnull(max(id), 0), {LastSample}) FROM files), {owner.Id}, {name},
+            VALUES ((SELECT 1 + max(ifnull(max(id), 0), {LastSample}) FROM files), {owner?.Id}, {name},
                 {mimeType}, {storedAs}, {Meetings.Write(DateTime.UtcNow)})
             """);
         return Tell(Find(id)!);
@@ -98,5 +100,6 @@ public sealed class UserFiles(Database database, Links links, string folder)
     private static string Type(string mimeType) => mimeType == "application/pdf" ? "pdf" : mimeType.Split('/')[0];
 
     private static UserFile Take(SqliteDataReader row) =>
-        new(row.Number("id"), row.Number("owner"), row.Text("name"), row.Text("mime_type"), row.Text("stored_as"), row.Text("created_at"));
+        new(row.Number("id"), row.NumberOrNone("owner"), row.Text("name"), row.Text("mime_type"), row.Text("stored_as"),
+            row.Text("created_at"));
 }

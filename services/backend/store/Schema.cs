@@ -69,7 +69,7 @@ public static class Schema
         );
         CREATE TABLE files (
             id INTEGER PRIMARY KEY AUTOINCREMENT,
-            owner INTEGER NOT NULL REFERENCES people,
+            owner INTEGER REFERENCES people, -- none: everybody's
             name TEXT NOT NULL,
             mime_type TEXT NOT NULL,
             stored_as TEXT NOT NULL UNIQUE,
