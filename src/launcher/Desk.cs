@@ -38,7 +38,7 @@ public static class Desk
             using var claim = Claim(person.Name);
             if (claim != null) return JoinAs(person, WithDevice(addresses, device));
         }
-        throw new LaunchException("Every demo person has a window already.");
+        throw new LaunchException("Three windows have joined already, which is the most. Close one of them first.");
     }
 
     /// <summary>The launch settings that lead to the servers of the window that was opened first.</summary>
