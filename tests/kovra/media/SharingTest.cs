@@ -114,32 +114,43 @@ public sealed class SharingTest : IDisposable
         });
 
         mina.Leave();
+        _room.Seconds(6); // They might only have rejoined.
         Assert.StartsWith("Model_Jonas_Player", Assert.Single(_room.Server.All<NetworkModelLoader>()).Name);
         Assert.Single(models, model => model.Exists());
     }
 
     [Fact]
-    public void A_model_waits_for_who_has_lost_the_line_is_theirs_again_and_leaves_when_they_stay_away()
+    public void A_model_waits_for_who_rejoins_or_has_lost_the_line_is_theirs_again_and_leaves_when_they_stay_away()
     {
-        var (mina, jonas) = (_room.Enter("Mina"), _room.Enter("Jonas"));
+        // A room of its own, because minutes pass here and few frames do for that.
+        using var room = new TestRoom(scene: MediaKit.AddSpawners, framesPerSecond: 10);
+        var (mina, jonas) = (room.Enter("Mina"), room.Enter("Jonas"));
+        var account = mina.Do(() => ClientSessionManager.CurrentUser!.token);
         Models(mina).SpawnModel($"{_files.Address}/avatars/1.glb", "First", ".glb");
-        _room.Await(() => Models(mina).OwnModel != null);
+        room.Await(() => Models(mina).OwnModel != null);
         var first = jonas.Find<NetworkModelLoader>();
-        for (var time = 0; time < 2; time++)
-        {
-            mina.LoseLine(() => _room.Until(() => !_room.Server.Sees(mina)));
-            _room.Seconds(20);
-            Assert.True(first.Exists());
-            Assert.Same(mina.Copy(first).SceneObject, Models(mina).OwnModel);
-        }
-        Models(mina).SpawnModel($"{_files.Address}/avatars/2.glb", "Second", ".glb");
-        _room.Until(() => !first.Exists());
+        mina.Manager.Disconnect();
+        mina.Manager.StartClient();
+        room.Await(() => mina.IsIn);
+        mina.LoseLine(() => room.Until(() => !room.Server.Sees(mina)));
+        room.Seconds(20);
+        Assert.True(first.Exists());
+        Assert.Same(mina.Copy(first).SceneObject, Models(mina).OwnModel);
 
+        // Long enough to give up, to return to the lobby, and to come from there.
         mina.Kill();
-        _room.Until(() => !_room.Server.Sees(mina));
-        _room.Seconds(15);
+        room.Seconds(240);
+        mina = room.Enter("Mina", token: account);
+        room.Seconds(240);
+        Assert.True(first.Exists());
+        Models(mina).SpawnModel($"{_files.Address}/avatars/2.glb", "Second", ".glb");
+        room.Until(() => !first.Exists());
+
         var second = jonas.Find<NetworkModelLoader>();
-        _room.Until(() => !second.Exists(), mostSeconds: 5);
+        mina.Kill();
+        room.Seconds(240);
+        Assert.True(second.Exists());
+        room.Until(() => !second.Exists(), mostSeconds: 100);
     }
 
     [Theory, InlineData("avatars/1.glb", ".glb"), InlineData("far a+b.obj", ".obj")]

@@ -13,21 +13,27 @@ public sealed partial class NetworkModelSpawner : SharedFileSpawner
     /// <summary>Metres below a new model in which it finds a floor.</summary>
     private const float DeepestFloor = 10;
 
+    /// <summary>For whoever has left of their own will: the tablet's Rejoin does that, too.</summary>
+    private const int SecondsToRejoin = 5;
+
+    /// <summary>For whoever has lost the line, has read why in the lobby, and enters again once the network is back.</summary>
+    private const int SecondsToReturn = 300;
+
     public Template? grabbableModelTemplate;
 
     /// <summary>A model can have a million triangles, and every client draws all of them.</summary>
     private readonly SpawnQuota playerModels = new(perGuest: 1, perRoom: 12);
     private MultiPlatformNetworkManager? _manager;
 
-    // Whoever has lost the line gets another copy of it, with the same number.
-    private (ulong ServerRun, uint NetworkId) _own;
-
     /// <summary>On a client: the last one that it has put up. The next one takes its place.</summary>
-    public SceneObject? OwnModel => _own.ServerRun == NetworkClient.ServerRun ? NetworkObject.Find(_own.NetworkId)?.SceneObject : null;
+    public SceneObject? OwnModel => Own.ServerRun == NetworkClient.ServerRun ? NetworkObject.Find(Own.NetworkId)?.SceneObject : null;
 
     public int maxModelsInRoom { get => (int)playerModels.PerRoom; set => playerModels.PerRoom = value; }
 
     public static NetworkModelSpawner? Instance => SceneSingleton.Get<NetworkModelSpawner>() ?? Search.First<NetworkModelSpawner>();
+
+    // Whoever comes back after an outage finds another copy of it, with the same number, in a room that may have been loaded anew.
+    private static ref (ulong ServerRun, uint NetworkId) Own => ref World.Current.Service<State>().Own;
 
     [Command(FromAnyone = true)]
     public partial void CmdSpawnModel(string? url, string? name, string? extension, Vector3 position, Quaternion rotation);
@@ -58,7 +64,7 @@ public sealed partial class NetworkModelSpawner : SharedFileSpawner
 
     protected override void OnArrived(SceneObject container)
     {
-        _own = (NetworkClient.ServerRun, container.Find<NetworkObject>()!.NetworkId);
+        Own = (NetworkClient.ServerRun, container.Find<NetworkObject>()!.NetworkId);
         // Where the room says how high things appear, they stay there.
         if (spawnOffset == null && container.Find<NetworkModelLoader>() is { Model: not null } loader) CmdSetDownModel(loader.Height);
     }
@@ -115,11 +121,19 @@ public sealed partial class NetworkModelSpawner : SharedFileSpawner
 
     private IEnumerator<Wait> RemoveModelUnlessBack(NetworkConnection connection)
     {
-        while (NetworkServer.Awaits(connection.Guest)) yield return Wait.Frame;
-        // They are back, or their other device is still here.
-        if (NetworkServer.Connections.Any(other => other.IsAuthenticated && other.Guest == connection.Guest)) yield break;
+        for (var left = NetworkServer.Awaits(connection.Guest) ? SecondsToReturn : SecondsToRejoin; left > 0; left--)
+        {
+            yield return Wait.Seconds(1);
+            // They are back, or their other device is still here.
+            if (NetworkServer.Connections.Any(other => other.IsAuthenticated && other.Guest == connection.Guest)) yield break;
+        }
         if (playerModels.NewestOf(connection.Guest) is not { } model) yield break;
         Log.Info($"🗑️ [Server] Destroying model for disconnected player (Connection {connection.Id})");
         NetworkServer.Destroy(model.Find<NetworkObject>()!);
+    }
+
+    private sealed class State
+    {
+        public (ulong ServerRun, uint NetworkId) Own;
     }
 }
