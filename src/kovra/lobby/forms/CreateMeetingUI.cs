@@ -46,6 +46,7 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
         // The routine may end inside its start, so a handle alone does not mean that it runs.
         if (_createMeetingRoutine is { HasEnded: false }) return;
         var (name, rawTime, useSpace) = (TextOf(nameInputField), TextOf(dateTimeInputField), !ShouldShowTemplateRooms());
+        if (MeetingTime.IsNow(rawTime)) rawTime = "";
         var space = SelectedSpace;
         string? time = null;
         if (name.Length == 0) ShowTrouble("Meeting name is required.");
@@ -80,6 +81,7 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
     {
         useSpaceToggle?.ValueChanged.AddListener(OnUseSpaceModeChanged);
         mySpaceDropdown?.ValueChanged.AddListener(OnMySpaceSelected);
+        dateTimeInputField?.ValueChanged.AddListener(OnTimeTyped);
         base.OnEnabled();
     }
 
@@ -89,6 +91,7 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
         base.OnDisabled();
         useSpaceToggle?.ValueChanged.RemoveListener(OnUseSpaceModeChanged);
         mySpaceDropdown?.ValueChanged.RemoveListener(OnMySpaceSelected);
+        dateTimeInputField?.ValueChanged.RemoveListener(OnTimeTyped);
         StopRoutine(_createMeetingRoutine);
         SetLoading(false);
     }
@@ -150,6 +153,10 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
     }
 
     private void OnMySpaceSelected(int index) => ShowPlace();
+
+    /// <summary>The hour that is typed is not the one on the user's clock, and guests would come when that shows it.</summary>
+    private void OnTimeTyped(string text) =>
+        statusText?.ShowStatus(MeetingTime.TryRead(text, out var time) ? Texts.Of("It begins {0}.", DayAndHour.Of(time)) : "");
 
     private void ShowPlace()
     {

@@ -8,6 +8,13 @@ public static partial class MeetingTime
 
     private static readonly PersianCalendar Persian = new();
 
+    /// <summary>Somebody has typed what the empty field suggests.</summary>
+    public static bool IsNow(string text)
+    {
+        const string Now = "Now";
+        return text.Equals(Now, StringComparison.OrdinalIgnoreCase) || text == Texts.Of(Now);
+    }
+
     /// <summary>A time without a zone is one of UTC, wherever the device is.</summary>
     public static bool TryRead(string? text, out DateTime time)
     {

@@ -7,7 +7,7 @@ public sealed class SelectMeetingButton : Behaviour
     public Label? meetingNameText;
     public Label? meetingDateText;
 
-    /// <summary>For a host whom a guest asks for it.</summary>
+    /// <summary>For a host whom a guest asks for it, and when the meeting begins by the reader's own clock.</summary>
     public Label? meetingCodeText;
     public CopyButton? copyButton;
     public Button? selectButton;
@@ -26,7 +26,8 @@ public sealed class SelectMeetingButton : Behaviour
         _meetingData = meeting;
         meetingNameText?.Text = meeting?.name ?? "";
         meetingDateText?.Text = meeting?.date_time ?? "";
-        meetingCodeText?.Text = Texts.Of("Code: {0}", meeting?.code);
+        var code = Texts.Of("Code: {0}", meeting?.code);
+        meetingCodeText?.Text = meeting?.StartsAt is { } start ? $"{code} · {DayAndHour.Of(start)}" : code;
         copyButton?.Code = meeting?.code ?? "";
         selectButton?.Interactable = meeting is { IsUiActive: true };
         lockedIndicator?.ActiveSelf = meeting is { IsUiActive: false };

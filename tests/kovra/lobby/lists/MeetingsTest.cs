@@ -48,7 +48,7 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
         SelectMeetingButton? RowOfCode()
         {
             var rows = host["JoinMeeting_Panel/Mine"].FindAllInChildren<SelectMeetingButton>();
-            return rows.Find(row => row.meetingCodeText!.Text == $"Code: {code}");
+            return rows.Find(row => row.meetingCodeText!.Text.StartsWith($"Code: {code} · today at "));
         }
 
         void Copy(string button)
@@ -225,6 +225,7 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
 
         lobby.World.ExpectError("Could not get server date/time.");
         Refuse("getServerDatetime");
+        lobby.Fill(TimeField, "now");
         Submit("Could not get server date/time.");
         lobby.Fill(TimeField, "soon");
         Submit("Invalid date/time. Use format: 2026-06-28T14:30:00Z");
@@ -233,6 +234,8 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
         lobby.Fill(TimeField, "2026-06-28 14:30");
         Submit("This time has passed. Choose a later one, or leave it empty for now.");
         lobby.Fill(TimeField, "2126-06-28 14:30");
+        var hereItIs = new DateTimeOffset(2126, 6, 28, 14, 30, 0, default).ToLocalTime();
+        Assert.Equal($"It begins on {hereItIs:dddd, d MMMM yyyy} at {hereItIs:HH:mm}.", lobby.Find<Label>(Status).Text);
         lobby.World.ExpectError("No authentication token");
         var user = ClientSessionManager.CurrentUser;
         ClientSessionManager.RemoveCurrentUser();
