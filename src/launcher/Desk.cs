@@ -114,14 +114,11 @@ public static class Desk
 
     private static int JoinAs(DemoPerson person, Dictionary<string, string> settings)
     {
-        // Begins signed out each time, whoever used this window last.
-        var data = Path.Combine(Folder, person.Name.ToLowerInvariant());
-        if (Directory.Exists(data)) Directory.Delete(data, recursive: true);
-        settings["KOVRA_DATA_FOLDER"] = data;
+        settings["KOVRA_DATA_FOLDER"] = Path.Combine(Folder, person.Name.ToLowerInvariant());
         if (IsSet("KOVRA_PILOT")) return OpenForPilot(settings); // Whoever steers it signs in as well.
         using var visitor = new Visitor(person, Folder, settings);
         visitor.SignIn();
-        Say($"{person.Name} is signed in. Enter {person.MeetsIn} in both windows to meet.");
+        Say($"Enter {person.MeetsIn} in both windows to meet.");
         return visitor.Process.WaitForEnd();
     }
 

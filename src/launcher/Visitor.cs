@@ -60,15 +60,18 @@ public sealed class Visitor(DemoPerson person, string logFolder, IReadOnlyDictio
 
     public void Wait(double seconds) => Do("wait", new { seconds });
 
-    /// <summary>From the first screen to the dashboard.</summary>
+    /// <summary>To the dashboard. Whoever is still signed in from last time comes there without the form.</summary>
     public void SignIn()
     {
-        Click("Login_Identifier");
-        Type(person.Number);
-        Click("Login_Password");
-        Type(DemoPerson.Password);
-        Click("Login_Button");
-        WaitFor("Dashboard_Panel");
+        const string Form = "SignIn";
+        WaitFor(Form);
+        Wait(0.2); // Once the lobby has begun to ask the backend about the last sign-in, the form is locked until the answer.
+        WaitUntil(Form, "OpacityGroup", "Interactable", true);
+        if ((bool)Do("read", new { @object = "Login_Identifier", member = "Active" })!)
+        {
+            FillInForm();
+            WaitFor("Dashboard_Panel");
+        }
         _isSignedIn = true;
     }
 
@@ -202,5 +205,14 @@ public sealed class Visitor(DemoPerson person, string logFolder, IReadOnlyDictio
             Do("scroll", new { y = -2 });
             Wait(0.4);
         }
+    }
+
+    private void FillInForm()
+    {
+        Click("Login_Identifier");
+        Type(person.Number);
+        Click("Login_Password");
+        Type(DemoPerson.Password);
+        Click("Login_Button");
     }
 }

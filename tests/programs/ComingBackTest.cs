@@ -33,7 +33,7 @@ public sealed class ComingBackTest
         Assert.Equal(0, mina.Process.WaitForEnd());
 
         mina = stage.Open(DemoPerson.Mina, ("KOVRA_SOUND", speaker));
-        mina.WaitFor("Dashboard_Panel");
+        mina.SignIn();
         Assert.Equal(chosen.ToJsonString(), mina.Do("devices")!.ToJsonString());
     }
 
