@@ -140,7 +140,13 @@ public class DesktopKeysTest
         Assert.True(hints.Active);
         var news = mina.Own<SpeakerList>().plate!.Transform.Parent!;
         foreach (var plate in news.Children) plate.SceneObject.ActiveSelf = true;
-        Assert.InRange(ThumbRule.AreaOnScreen((RectTransform)hints.Transform).YMax, 0, ThumbRule.AreaOnScreen((RectTransform)news).Y);
+        var upperEdge = ThumbRule.AreaOnScreen((RectTransform)hints.Transform).YMax;
+        Assert.InRange(upperEdge, 0, ThumbRule.AreaOnScreen((RectTransform)news).Y);
+
+        var jonas = room.Enter("Jonas");
+        RealmsTest.Go(room, jonas, mina.Position + Vector3.UnitZ * 1.4f);
+        var tag = jonas.SeenBy(mina).SceneObject.FindInChildren<CameraFollow>()!.NameText!;
+        Assert.InRange(upperEdge, 0, mina.Do(() => ThumbRule.AreaOnScreen(tag.Rect)).Y);
     }
 
     [Fact]
