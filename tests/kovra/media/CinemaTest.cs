@@ -2,6 +2,7 @@ using System.Numerics;
 using Kovra.Engine;
 using Kovra.Netcode;
 using Kovra.Network;
+using Kovra.UI;
 using static Video360RenderTextureFit;
 
 namespace Kovra.Tests.Media;
@@ -90,6 +91,22 @@ public sealed class CinemaTest
         mina.Tap(Key.T);
         Assert.True(hint.Active && mina.Player.IsTabletVisible);
         Assert.False(advice.Active);
+    }
+
+    [Theory, InlineData(DeviceKind.Phone), InlineData(DeviceKind.Headset)]
+    public void The_tablet_of_a_neighbour_does_not_shine_in_the_film(DeviceKind device)
+    {
+        using var room = new TestRoom(room: "Cinema");
+        var (mina, jonas) = (room.Enter("Mina"), room.Enter("Jonas", device));
+        jonas.TakeOutTablet();
+        var tablet = mina.Find<TabletInHand>().body!;
+        foreach (var isInFilm in (bool[])[true, false])
+        {
+            Assert.Equal(isInFilm, tablet.Active);
+            mina.Tap(Config.cinema360Key);
+            room.Seconds(0.3f);
+            Assert.Equal(!isInFilm, tablet.Active);
+        }
     }
 
     [Fact]

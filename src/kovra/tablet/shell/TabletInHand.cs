@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kovra.Engine;
+using Kovra.Netcode;
 using Kovra.Stickers;
 
 namespace Kovra.UI;
@@ -19,6 +20,8 @@ public sealed class TabletInHand : Behaviour
     /// <summary>In the tablet's own space: the hand lies behind its left edge.</summary>
     private static readonly Vector3 Wrist = new(-0.2f, -0.08f, 0.03f), Fingers = new(0.9f, 0.45f, 0), Palm = -Vector3.UnitZ;
 
+    public SceneObject? body;
+
     private PersonRig? _rig;
     private PlayerStickerHandler? _stickers;
 
@@ -31,7 +34,10 @@ public sealed class TabletInHand : Behaviour
 
     protected override void LateTick()
     {
-        if (_rig == null) return;
+        // It would shine in the middle of a film that is all around its viewer.
+        var isInFilm = NetworkClient.LocalPlayer?.Find<NetworkBasePlayer>()?.View360 is { IsActive: true };
+        body?.ActiveSelf = !isInFilm;
+        if (isInFilm || _rig == null) return;
         var facing = Rotation.FromAngles(0, PersonRig.HeadingOf(_rig.Chest.WorldRotation), 0);
         var place = _rig.Chest.Position + Vector3.Transform(FromChest * _rig.Size, facing);
         Transform.SetPose(place, facing * Rotation.FromAngles(DegreesBack, 0, 0));
