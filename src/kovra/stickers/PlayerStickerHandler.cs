@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kovra.Engine;
 using Kovra.Netcode;
+using Kovra.UI;
 
 namespace Kovra.Stickers;
 
@@ -99,6 +100,15 @@ public sealed partial class PlayerStickerHandler : NetworkComponent, IPoolable
         if (StickerAt(stickerIndex) is not { } sticker) return;
         if (sticker.stickerType == StickerType.Emoji) PlayEmojiSticker(sticker);
         else PlayAnimationSticker(sticker);
+        if (IsLocalPlayer) TellSender(Texts.Of(sticker.stickerName));
+    }
+
+    /// <summary>Nobody sees what is above their own head, and a sticker that the server drops looks the same.</summary>
+    private static void TellSender(string sticker)
+    {
+        const string Sent = "Everybody sees it on you: {0}";
+        if (SceneSingleton.Get<StickerMenuUI>() is { IsActive: true } menu) menu.ShowSent(Texts.Of(Sent, sticker));
+        else HostNotice.Show(Sent, sticker);
     }
 
     // ---- emoji ----

@@ -3,6 +3,7 @@ using Kovra.Engine;
 using Kovra.Stickers;
 using Kovra.Tests.Interaction;
 using Kovra.Tests.Network;
+using Kovra.UI;
 
 namespace Kovra.Tests.Stickers;
 
@@ -21,6 +22,7 @@ public class StickersTest
         Press("Open");
         Press("StickerBtn_Heart");
         Assert.NotNull(jonas.Do(() => Search.ByName("Emoji_Heart")));
+        Assert.Equal("Everybody sees it on you: Heart", mina.Own<HostNotice>().words!.Text);
         Assert.False(menu.menuPanel!.Active);
 
         void Press(string name)
@@ -32,6 +34,21 @@ public class StickersTest
             mina.Click(button);
             room.Seconds(0.5f);
         }
+    }
+
+    [Theory, InlineData(DeviceKind.Desktop), InlineData(DeviceKind.Phone), InlineData(DeviceKind.Headset)]
+    public void Who_sends_a_sticker_reads_on_the_tablet_that_all_see_it_but_not_when_it_came_too_soon(DeviceKind device)
+    {
+        using var room = new TestRoom();
+        var mina = room.Enter("Mina", device);
+        mina.TakeOutTablet();
+        mina.Press("Button_Stickers");
+        room.Seconds(0.5f);
+        mina.Press("StickerBtn_Heart");
+        mina.Press("StickerBtn_Smile");
+        room.Seconds(0.3f);
+        Assert.Equal("Everybody sees it on you: Heart", mina.OnTablet<Label>("Sent").Text);
+        mina.SaveTabletPicture($"{device} sticker");
     }
 
     [Theory]

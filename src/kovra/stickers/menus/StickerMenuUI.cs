@@ -13,9 +13,14 @@ public sealed class StickerMenuUI : Behaviour
     /// <summary>Seconds between two emotes.</summary>
     public float animationCooldown = 2;
 
+    /// <summary>For a few seconds, the second takes the place of the first.</summary>
+    public SceneObject? hint;
+    public Label? sent;
+
     private readonly List<SceneObject> spawnedItems = [];
     private bool isPopulated;
     private double lastAnimationTime = double.NegativeInfinity;
+    private double _sentShownUntil;
 
     public void RefreshScrollView()
     {
@@ -29,6 +34,22 @@ public sealed class StickerMenuUI : Behaviour
         if (sticker.stickerType == StickerType.Animation && !TryBeginAnimation(handler)) return;
         Log.Info($"🎭 Sticker selected: {sticker.stickerName} ({sticker.stickerType})");
         handler.TryRequestSticker(sticker);
+    }
+
+    public void ShowSent(string words)
+    {
+        const float Seconds = 4;
+        sent?.Text = words;
+        _sentShownUntil = Time.UnscaledNow + Seconds;
+    }
+
+    protected override void OnCreated() => SceneSingleton.Replace(this);
+
+    protected override void Tick()
+    {
+        var isSent = Time.UnscaledNow < _sentShownUntil;
+        hint?.ActiveSelf = !isSent;
+        sent?.SceneObject.ActiveSelf = isSent;
     }
 
     protected override void OnEnabled()
