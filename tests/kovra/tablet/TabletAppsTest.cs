@@ -2,6 +2,7 @@ using System.Numerics;
 using Kovra.Engine;
 using Kovra.Netcode;
 using Kovra.Network;
+using Kovra.Tests.Interaction;
 using Kovra.Tests.Media;
 using Kovra.UI;
 
@@ -101,31 +102,28 @@ public sealed class TabletAppsTest
             room.Await(() => status.Shown == MediaStatus.Kind.Content);
         mina.TakeOutTablet();
 
-        if (thing == "Mina.glb") LookDownAt(own.Transform.Position);
-        if (device == DeviceKind.Headset)
+        ViewHolder? view = device switch
+        {
+            DeviceKind.Phone => new PhoneHolder(room, mina),
+            DeviceKind.Headset => null,
+            _ => new DesktopHolder(room, mina),
+        };
+        if (view == null)
         {
             mina.PointAt(own.Transform.Position);
             mina.Grip();
         }
-        else if (device == DeviceKind.Phone) mina.Click(mina.Find<Android_Raycast>().grabButton!);
-        else mina.Click(mina.Input.WindowSize / 2);
+        else
+        {
+            if (thing == "Mina.glb") view.AimAt(own.Transform.Position); // A model stands on the floor.
+            view.Ask();
+        }
         room.Until(() => own.IsOwned);
         room.Seconds(0.5f);
 
-        if (device == DeviceKind.Headset) mina.MoveHand(mina.Hand().Position + Vector3.UnitZ * 0.6f, seconds: 0.15f, letsGo: true);
-        else if (device == DeviceKind.Phone) new Interaction.PhoneHolder(room, mina).Delete();
-        else new Interaction.DesktopHolder(room, mina).Delete();
+        if (view == null) mina.MoveHand(mina.Hand().Position + Vector3.UnitZ * 0.6f, seconds: 0.15f, letsGo: true);
+        else view.Delete();
         room.Until(() => own.IsDestroyed && seen.IsDestroyed, mostSeconds: 3);
-
-        // A model stands on the floor.
-        void LookDownAt(Vector3 point)
-        {
-            if (mina.Player is not FirstPersonPlayer { playerCamera: { } eyes }) return;
-            var way = point - eyes.Transform.Position;
-            var pitch = -float.RadiansToDegrees(MathF.Atan2(way.Y, way.Level().Length()));
-            if (device == DeviceKind.Phone) new Thumbs(room, mina).Turn(pitch, 0);
-            else mina.Turn(pitch, 0);
-        }
     }
 
     [Fact]
