@@ -17,17 +17,25 @@ internal static class Sight
     }
 
     /// <summary>
-    /// Metres to the first wall, floor or piece of furniture, or the most if there is none so near. People and things that can be taken do
-    /// not count. The array is for the search, so that it can be made in every frame.
+    /// The first wall, floor or piece of furniture. People and things that can be taken do not count. The array is for the search, so that
+    /// it can be made in every frame.
     /// </summary>
-    public static float DistanceToWall(Ray sight, float most, RayHit[] hits)
+    public static bool FindWall(Ray sight, float most, RayHit[] hits, out RayHit wall)
     {
         var layers = Layers.DefaultMask & ~(1 << ProjectLayers.NumberOf(ProjectLayers.Grabbable) | Config.LocalPlayerLayerMask);
         var count = Physics.RayCastAll(sight, hits, most, layers);
         foreach (var hit in hits.AsSpan(0, count))
-            if (hit.Collider is not CharacterController) return hit.Distance;
-        return most;
+        {
+            wall = hit;
+            if (hit.Collider is not CharacterController) return true;
+        }
+        wall = default;
+        return false;
     }
+
+    /// <summary>Metres to that wall, or the most if there is none so near.</summary>
+    public static float DistanceToWall(Ray sight, float most, RayHit[] hits) =>
+        FindWall(sight, most, hits, out var wall) ? wall.Distance : most;
 
     /// <summary>Whether something shown in the room crosses the line between two points. Leaves do, though nobody runs into them.</summary>
     public static bool IsCrossed(Vector3 from, Vector3 to)

@@ -68,6 +68,9 @@ internal abstract class ViewHolder(TestRoom room, Person person) : Holder(room, 
     /// <summary>The thing that is held, or aimed at. Both kinds of device ask first, and a second press at once is no answer.</summary>
     public abstract void Delete();
 
+    /// <summary>What is held, by about so many metres away from the eyes.</summary>
+    public abstract void Push(float metres);
+
     public override void AimAt(Vector3 place)
     {
         var eyes = Person.Do(() => Camera.Main!.Transform);
@@ -99,6 +102,12 @@ internal sealed class DesktopHolder(TestRoom room, Person person) : ViewHolder(r
     {
         Person.Tap(Config.deleteKey);
         Person.Tap(Config.deleteKey);
+    }
+
+    public override void Push(float metres)
+    {
+        Person.Input.FeedWheel(new Vector2(0, metres * 4));
+        Room.Frames(3);
     }
 
     private void WithGizmo(Key key, Vector2 handle)
@@ -135,6 +144,14 @@ internal sealed class PhoneHolder(TestRoom room, Person person) : ViewHolder(roo
         Person.Click(Panel.deleteBtn!);
         Room.Seconds(0.5f);
         Person.Click(Panel.deleteBtn!);
+    }
+
+    public override void Push(float metres)
+    {
+        Person.Click(Panel.distanceButton!);
+        Drag(Middle * 1.2f, new Vector2(0, metres * 100));
+        Person.Click(Panel.distanceButton!);
+        Room.Frames(3);
     }
 
     private void WithGizmo(Button mode, Vector2 handle, float upwards)

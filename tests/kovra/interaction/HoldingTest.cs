@@ -166,28 +166,19 @@ public class HoldingTest
         using var room = new TestRoom(scene: () =>
         {
             Things.AddBox();
-            AddWall(new Vector3(0, 1.6f, 4), new Vector3(8, 6, 0.2f));
+            Things.AddWall(new Vector3(0, 1.6f, 4), new Vector3(8, 6, 0.2f));
         });
-        var mina = Holder.Enter(room, kind);
+        var mina = (ViewHolder)Holder.Enter(room, kind);
         mina.Take();
         var jonas = room.Enter("Jonas");
         room.Server.Do(() => jonas.OnServer.ServerTeleportTo(0, 0, 3, true, 0));
         room.Seconds(0.5f);
-        if (mina is PhoneHolder { Panel: var panel }) mina.Person.Click(panel.distanceButton!);
 
-        Push(away: true);
+        mina.Push(2.5f);
         Assert.Equal(3.8f, mina.Box.Position.Z, 0.01f);
-        Push(away: true);
-        Push(away: false);
+        mina.Push(2.5f);
+        mina.Push(-2.5f);
         Assert.InRange(mina.Box.Position.Z, 0.5f, 2.9f);
-
-        void Push(bool away)
-        {
-            var way = away ? Vector2.UnitY : -Vector2.UnitY;
-            if (kind == Phone) mina.Drag(mina.Person.Input.WindowSize * 0.6f, way * 250);
-            else mina.Person.Input.FeedWheel(way * 10);
-            room.Frames(3);
-        }
     }
 
     [Fact]
@@ -196,7 +187,7 @@ public class HoldingTest
         using var room = new TestRoom(scene: () =>
         {
             Things.AddBox().Find<BoxCollider>()!.Size = new Vector3(1.5f);
-            AddWall(new Vector3(4, 1.6f, 0), new Vector3(0.2f, 6, 8));
+            Things.AddWall(new Vector3(4, 1.6f, 0), new Vector3(0.2f, 6, 8));
         });
         var mina = Holder.Enter(room, Desktop);
         mina.Take();
@@ -431,9 +422,6 @@ public class HoldingTest
         Assert.Equal(0, room.Server.Do(() => ServerSession.Of(room.Server.World).Poses.Busy));
         room.Server.AssertNoAllocations();
     }
-
-    private static void AddWall(Vector3 place, Vector3 size) =>
-        new SceneObject("Wall").Add<BoxCollider>(wall => wall.Size = size).Transform.Position = place;
 
     /// <summary>Looks at a peer's box after each of its frames.</summary>
     private sealed class Watch

@@ -29,6 +29,9 @@ internal static class Things
         return thing;
     }
 
+    public static void AddWall(Vector3 place, Vector3 size) =>
+        new SceneObject("Wall").Add<BoxCollider>(wall => wall.Size = size).Transform.Position = place;
+
     /// <summary>This peer's copy of the box.</summary>
     public static Transform Box(this RoomPeer peer, string name = "Box") => peer.Find<SharedBody>(name).Transform;
 

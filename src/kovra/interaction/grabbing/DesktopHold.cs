@@ -12,15 +12,17 @@ internal sealed class DesktopHold
     private readonly RotationGizmo? _rotationGizmo;
     private readonly ScaleGizmo? _scaleGizmo;
     private readonly HeldPlace _place;
-    private Quaternion _rotationOffset;
 
     public DesktopHold(NetworkGrabbableObject thing, Windows_InteractionSystem grabber)
     {
         _thing = thing;
         Grabber = grabber;
         _place = new HeldPlace(thing.Transform) { Distance = thing.initialGrabDistance };
-        _rotationOffset = RotationSeenFrom(grabber.Transform);
-        if (thing.canRotate) _rotationGizmo = MakeGizmo<RotationGizmo>();
+        if (thing.canRotate)
+        {
+            _place.TurnWith(grabber.Transform.WorldRotation);
+            _rotationGizmo = MakeGizmo<RotationGizmo>();
+        }
         if (thing.canScale) _scaleGizmo = MakeGizmo<ScaleGizmo>();
     }
 
@@ -45,11 +47,8 @@ internal sealed class DesktopHold
 
     public void ApplyGrabFollowTransform()
     {
-        var aim = GetGrabAimTransform();
-        _place.Follow(aim);
-        if (_rotationGizmo == null) return;
-        if (_rotationGizmo.IsActive) _rotationOffset = RotationSeenFrom(aim);
-        else _thing.Transform.WorldRotation = aim.WorldRotation * _rotationOffset;
+        if (ShowsRotationGizmo) _place.KeepTurn();
+        _place.Follow(GetGrabAimTransform());
     }
 
     public void End()
@@ -59,8 +58,6 @@ internal sealed class DesktopHold
     }
 
     private Transform GetGrabAimTransform() => Grabber.GetPlayerCamera()?.Transform ?? Grabber.Transform;
-
-    private Quaternion RotationSeenFrom(Transform viewer) => Quaternion.Inverse(viewer.WorldRotation) * _thing.Transform.WorldRotation;
 
     private T MakeGizmo<T>() where T : HandleGizmo, new()
     {
