@@ -93,12 +93,37 @@ public sealed class RayPointersTest : IDisposable
     public void The_mouse_and_the_grip_key_take_a_tool_that_hangs_in_the_air()
     {
         var tool = Box(new Vector3(0.1f, 1.5f, 0.6f), new Vector3(0.07f), trigger: true).SceneObject.Add<GrabInteractable>();
-        Input.State.FeedMouse(Camera.Main!.ToScreen(tool.Transform.Position).AsVector2(), Vector2.One);
-        _user.Test.Frames(3);
+        PutMouseOn(tool.Transform);
         Input.State.FeedKey(Key.G, true);
         Input.State.FeedKey(Key.G, false);
         _user.Test.Frames(3);
         Assert.True(tool.IsSelected);
+    }
+
+    [Fact]
+    public void A_tool_in_the_hand_points_at_what_the_mouse_is_on()
+    {
+        var tool = Box(new Vector3(0.1f, 1.5f, 0.6f), new Vector3(0.07f), trigger: true).SceneObject.Add<GrabInteractable>();
+        tool.AttachPoint = tool.Transform;
+        PutMouseOn(tool.Transform);
+        Input.State.FeedKey(Key.G, true);
+        _user.Test.Frames(3);
+        foreach (var ahead in (float[])[4, 1.5f])
+        {
+            var wanted = Box(new Vector3(0.4f, 1.3f, ahead), new Vector3(0.05f));
+            PutMouseOn(wanted.Transform);
+            Assert.True(Physics.Meets(new Ray(tool.Transform.Position, tool.Transform.Forward), wanted, out _));
+        }
+    }
+
+    [Fact]
+    public void The_mouse_aims_the_hand_also_at_what_cannot_be_taken_now()
+    {
+        Box(new Vector3(0, 1.5f, 8), new Vector3(20, 20, 0.1f));
+        var locked = Box(new Vector3(0, 1.5f, 2), new Vector3(0.2f));
+        locked.SceneObject.Add<GrabInteractable>().Enabled = locked.Enabled = false;
+        PutMouseOn(locked.Transform);
+        Assert.True(Physics.Meets(_user.Right.Ray.Ray, locked, out _));
     }
 
     [Theory]
@@ -106,8 +131,7 @@ public sealed class RayPointersTest : IDisposable
     public void The_mouse_and_the_grip_key_take_what_is_seen_past_a_thing_that_hangs_in_or_before_the_hand(float metresBefore)
     {
         var wanted = Box(new Vector3(0, 1.5f, 2), new Vector3(0.2f)).SceneObject.Add<GrabInteractable>();
-        Input.State.FeedMouse(Camera.Main!.ToScreen(wanted.Transform.Position).AsVector2(), Vector2.One);
-        _user.Test.Frames(3);
+        PutMouseOn(wanted.Transform);
         var hand = _user.Right.Ray.Ray;
         Box(hand.At(metresBefore), new Vector3(0.1f)).SceneObject.Add<GrabInteractable>();
         _user.Test.Frames(3);
@@ -157,5 +181,11 @@ public sealed class RayPointersTest : IDisposable
         Input.State.FeedText("g");
         _user.Test.Frames(2);
         Assert.Equal(("g", false), (field.Text, _user.Right.Device.Grip.IsHeld));
+    }
+
+    private void PutMouseOn(Transform thing)
+    {
+        Input.State.FeedMouse(Camera.Main!.ToScreen(thing.Position).AsVector2(), Vector2.One);
+        _user.Test.Frames(3);
     }
 }

@@ -7,9 +7,12 @@ internal sealed class HeadsetHint : Behaviour
 {
     private const int AboveAllScreens = 30000;
 
+    /// <summary>The key is pressed once to close the hand, and once to open it.</summary>
+    private const string CloseHand = "<b>G</b> grip", OpenHand = "<b>G</b> let go";
+
     private static readonly string[] Keys =
     [
-        "<b>Mouse</b> point", "<b>Click</b> trigger", "<b>Right drag</b> look", "<b>G</b> grip", "<b>B</b> button", "<b>WASD</b> stick",
+        "<b>Mouse</b> point", "<b>Click</b> trigger", "<b>Right drag</b> look", CloseHand, "<b>B</b> button", "<b>WASD</b> stick",
         "<b>R F</b> reach", "<b>R+G</b> throw", "<b>Arrows</b> step", "<b>X</b> other hand", "<b>H</b> hide",
     ];
 
@@ -20,6 +23,9 @@ internal sealed class HeadsetHint : Behaviour
 
     public bool ShowsKeys { get; set => Change(ref field, value); } = true;
     public HandSide Side { get; set => Change(ref field, value); } = HandSide.Right;
+
+    /// <summary>Of the hand on that side.</summary>
+    public bool IsClosed { get; set => Change(ref field, value); }
 
     public static HeadsetHint Make(World world)
     {
@@ -61,7 +67,8 @@ internal sealed class HeadsetHint : Behaviour
         var texts = EngineTexts.Current;
         var hand = $"<color=#37D3BE><b>{texts.Of(Side == HandSide.Left ? "Left hand" : "Right hand")}</b></color>";
         // A line ends between two keys, never between a key and what it does.
-        var keys = (ShowsKeys ? Keys : Folded).Select(key => texts.Of(key).Replace(' ', '\u00a0').Replace("<b>", "<b><color=#F3F5FB>"));
+        var keys = (ShowsKeys ? Keys : Folded).Select(key => key == CloseHand && IsClosed ? OpenHand : key)
+            .Select(key => texts.Of(key).Replace(' ', '\u00a0').Replace("<b>", "<b><color=#F3F5FB>"));
         _label.Text = string.Join("     ", keys.Prepend(hand));
     }
 }

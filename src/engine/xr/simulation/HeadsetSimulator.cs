@@ -33,6 +33,7 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
     private Vector3 _shoulder = Shoulder(HandSide.Right);
 
     private Controller Hand => headset[_side];
+    private Interactable? Held => Search.All<HandController>().Find(hand => hand.Side == _side)?.Held;
 
     /// <summary>Low in the view and pointing at the floor, so that neither it nor its ray is in the way.</summary>
     public static TrackedPose AtRest(HandSide side, TrackedPose head)
@@ -187,6 +188,8 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
             _aimDistance = DistanceAlong(sight, out var isOnScreen);
             _reachBeforeScreen = isOnScreen ? MathF.Max(ShortestReach, _aimDistance - RoomToPoint) : LongestReach;
         }
+        // A tool points as the hand does. While it works, the stroke of a pen would leap at every edge that the mouse passes.
+        else if (!_trigger && Held is GrabInteractable { AttachPoint: not null }) _aimDistance = DistanceAlong(sight, out _);
         var reach = MathF.Min(_reach, _reachBeforeScreen);
         // From here on, R moves what is carried, which may itself have been the screen.
         if (Hand.Grip.WentDown) (_reach, _reachBeforeScreen) = (reach, LongestReach);
@@ -216,9 +219,15 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
         var solid = Physics.RayCast(sight, out var hit, FarAway) ? hit.Distance : FarAway;
         isOnScreen = Canvas.NearestInWorld(world, default, sight, solid, out var distance) != null;
         if (isOnScreen) return distance;
+        // What nobody may take now is still what the mouse is on.
+        foreach (var thing in Search.All<GrabInteractable>())
+            if (thing.Find<Collider>() is { IsActive: false } shape && Physics.Meets(sight, shape, out var there) && there < solid)
+                solid = there;
         // A tool that hangs in the air is no solid body, but can be taken.
+        var held = Held;
         foreach (var met in _hits.AsSpan(0, Physics.RayCastAll(sight, _hits, solid, alsoTriggers: true)))
-            if (met.SceneObject.FindInParents<Interactable>()?.IsFoundBy(met.Collider) == true) return met.Distance;
+            if (met.SceneObject.FindInParents<Interactable>() is { } thing && thing != held && thing.IsFoundBy(met.Collider))
+                return met.Distance;
         return solid;
     }
 
@@ -227,7 +236,7 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
         if (!_hint.Exists()) _hint = HeadsetHint.Make(world);
         _hint.SceneObject.ActiveSelf = keysWork;
         if (keysWork && _input.WentDown(Key.H)) _hint.ShowsKeys = !_hint.ShowsKeys;
-        _hint.Side = _side;
+        (_hint.Side, _hint.IsClosed) = (_side, Hand.FedGrip != 0);
     }
 
     private int Tilt(Key more, Key less) => (_input.IsHeld(more) ? 1 : 0) - (_input.IsHeld(less) ? 1 : 0);

@@ -233,6 +233,13 @@ public class AdministrationTest
         Assert.Null(Told(late.Person));
         Reach(late.Box.Position);
         Assert.Equal("The things in this room are locked.", Told(late.Person));
+        if (device != DeviceKind.Headset) return;
+        room.Seconds(7);
+        Assert.Null(Told(late.Person));
+        late.Person.MoveHand(late.Person.Eyes.Position + new Vector3(0.2f, -0.2f, 0.4f));
+        late.Person.PointAt(late.Box.Position);
+        late.Person.Grip();
+        Assert.Equal("The things in this room are locked.", Told(late.Person));
 
         void Reach(Vector3 place)
         {
