@@ -87,6 +87,10 @@ public class DesktopInteractionTest
         mina.Input.FeedMouseButton(Person.RightButton, alsoHoldsRightButton);
         mina.Click(far);
         Assert.Equal((0, "Go nearer to it"), (mina.Find<Bell>().Rings, prompt.Text));
+        room.Seconds(4);
+        Assert.Empty(prompt.Text);
+        mina.Tap(Config.deleteKey);
+        Assert.Equal("Go nearer to it", prompt.Text);
     }
 
     [Fact]

@@ -148,15 +148,10 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
         var target = RaycastBestTarget();
         Hover(target);
         if (WindowsInputGate.IsWorldInputBlocked(characterController)) return;
-        if (Input.MouseWentDown(LeftButton) && !HasPenOut)
+        if (Input.MouseWentDown(LeftButton) && !HasPenOut && !Advise(target))
         {
-            _advice = FindAdvice(target);
-            _advisedUntil = Time.Now + AdviceSeconds;
-            if (_advice == null && !IsLockedThingMeant())
-            {
-                TryInteract();
-                TryGrab();
-            }
+            TryInteract();
+            TryGrab();
         }
         if (Input.WentDown(Config.deleteKey)) TryDelete();
     }
@@ -173,6 +168,14 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
 
     private ReadOnlySpan<RayHit> LookAlong(Ray ray, float distance) =>
         _hits.AsSpan(0, Physics.RayCastAll(ray, _hits, distance, combinedLayerMask, true));
+
+    /// <summary>Says what keeps the user from the thing that they mean, if anything does.</summary>
+    private bool Advise(RaycastTarget aimed)
+    {
+        _advice = FindAdvice(aimed);
+        _advisedUntil = Time.Now + AdviceSeconds;
+        return _advice != null || IsLockedThingMeant();
+    }
 
     /// <summary>
     /// A pointer that is free and stands on a thing means that one, and not what happens to be in the middle. Null if the click
@@ -301,6 +304,7 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
         if (part == null)
         {
             Log.Info("[TryDelete] No target found.");
+            Advise(aimed: default);
             return;
         }
         Log.Info($"[TryDelete] Targeted {kind}: {part.Name}");
