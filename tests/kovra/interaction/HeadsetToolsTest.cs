@@ -42,6 +42,12 @@ public class HeadsetToolsTest
         AssertSeen(false);
 
         sara.TakeTool(button, tool);
+        sara.RayClick(sara.Find<Button>(button)); // By the hand that holds it.
+        sara.Grip(false);
+        room.Seconds(0.5f);
+        AssertSeen(false);
+
+        sara.TakeTool(button, tool);
         var left = ToolOf(sara, jonas, button);
         sara.Leave();
         Assert.False(left.Exists());

@@ -189,6 +189,9 @@ public sealed class Canvas : Behaviour
 
     // ---- pointers ----
 
+    /// <summary>Whether a hand's ray leads to one of its graphics, whatever stands between. For a canvas in the world.</summary>
+    public bool IsPointedAt(Ray hand) => IsShown && GraphicUnder(default, hand, out _) != null;
+
     /// <summary>The uppermost graphic of an overlay at a point of the screen that does not let pointers through.</summary>
     internal Graphic? GraphicUnder(Vector2 screenPoint) => Locate(Rect, screenPoint) is { } point ? GraphicAt(point) : null;
 
