@@ -154,7 +154,7 @@ public sealed class InputState
     /// <summary>Called by the loop once a frame, before anything asks.</summary>
     public void BeginFrame(float seconds)
     {
-        _secondsInFocus = _getsFocus ? 0 : _secondsInFocus + seconds;
+        _secondsInFocus = _getsFocus ? 0 : _secondsInFocus + MathF.Min(seconds, ArrivalSeconds / 2);
         _getsFocus = false;
         _keys.BeginFrame();
         _mouse.BeginFrame();

@@ -6,13 +6,14 @@ namespace Kovra.Tests.Interaction;
 public class SheetTest
 {
     [Theory]
-    [InlineData(DeviceKind.Desktop)]
-    [InlineData(DeviceKind.Phone)]
-    public void A_note_faces_who_carries_it_and_lies_upright_on_the_wall_that_it_is_pushed_to(DeviceKind kind)
+    [InlineData(DeviceKind.Desktop, false), InlineData(DeviceKind.Phone, false)]
+    [InlineData(DeviceKind.Desktop, true), InlineData(DeviceKind.Phone, true)]
+    public void A_note_faces_who_carries_it_and_lies_upright_on_the_wall_that_it_is_pushed_to(DeviceKind kind, bool layOnTable)
     {
         using var room = new TestRoom(scene: () =>
         {
             AddNote();
+            if (layOnTable) Search.ByName("Box")!.Transform.WorldRotation = Rotation.FromAngles(90, 30, 0);
             Things.AddWall(new Vector3(1.9f, 1.6f, 0), new Vector3(0.2f, 6, 20));
         });
         var mina = (ViewHolder)Holder.Enter(room, kind);

@@ -114,7 +114,7 @@ public sealed class SharingTest : IDisposable
         });
 
         mina.Leave();
-        _room.Seconds(6); // They might only have rejoined.
+        _room.Seconds(18); // They might only have rejoined.
         Assert.StartsWith("Model_Jonas_Player", Assert.Single(_room.Server.All<NetworkModelLoader>()).Name);
         Assert.Single(models, model => model.Exists());
     }

@@ -26,17 +26,18 @@ internal sealed class HeldPlace(Transform thing)
     /// <summary>Metres from the eyes. What is set may be farther than there is room.</summary>
     public float Distance { get => _distance; set => _wanted = _distance = value; }
 
-    /// <summary>From now on the viewer always sees the same side of it.</summary>
+    /// <summary>From now on the viewer always sees the same side of it. A sheet that lay on a table comes up to be read.</summary>
     public void TurnWith(Quaternion viewer)
     {
         _viewer = viewer;
-        _turn = Quaternion.Inverse(viewer) * thing.WorldRotation;
+        var lies = thing.Find<Sheet>() != null && MathF.Abs(thing.Forward.Y) > SteepestFloor;
+        _turn = lies ? Quaternion.Identity : Quaternion.Inverse(viewer) * thing.WorldRotation;
     }
 
     /// <summary>After something else has turned the thing.</summary>
     public void KeepTurn()
     {
-        if (_turn != null) TurnWith(_viewer);
+        if (_turn != null) _turn = Quaternion.Inverse(_viewer) * thing.WorldRotation;
     }
 
     public void Follow(Transform eyes)

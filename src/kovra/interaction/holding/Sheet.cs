@@ -5,7 +5,7 @@ using Kovra.Engine;
 /// Something flat to read or to look at, such as a note or a picture. On a desktop or phone it turns with its holder, and lies on
 /// the wall that it is brought up to. In a headset the hand turns it, and the wall only stops it.
 /// </summary>
-[Requires(typeof(BoxCollider)), OpenToPacks]
+[Requires(typeof(BoxCollider)), OpenToScripts, OpenToPacks]
 public sealed class Sheet : Behaviour
 {
     /// <summary>Metres between a sheet and what it lies on.</summary>
@@ -26,14 +26,14 @@ public sealed class Sheet : Behaviour
     private readonly RayHit[] _hits = new RayHit[8];
 
     /// <summary>Metres from its middle to a corner.</summary>
-    public float Radius => (Box.Size * Transform.WorldScale).Length() / 2;
+    internal float Radius => (Box.Size * Transform.WorldScale).Length() / 2;
 
     private BoxCollider Box => Find<BoxCollider>()!;
 
-    public bool Touches(in RayHit wall) => DepthIn(wall) > 0;
+    internal bool Touches(in RayHit wall) => DepthIn(wall) > 0;
 
     /// <summary>False, and nothing done, where there is too little of a wall.</summary>
-    public bool TryLieOn(in RayHit wall, Quaternion rotation)
+    internal bool TryLieOn(in RayHit wall, Quaternion rotation)
     {
         var before = TrackedPose.Of(Transform);
         Transform.SetPose(wall.Point, rotation);

@@ -13,8 +13,10 @@ public sealed partial class NetworkModelSpawner : SharedFileSpawner
     /// <summary>Metres below a new model in which it finds a floor.</summary>
     private const float DeepestFloor = 10;
 
-    /// <summary>For whoever has left of their own will: the tablet's Rejoin does that, too.</summary>
-    private const int SecondsToRejoin = 5;
+    /// <summary>
+    /// For whoever has left of their own will: the tablet's Rejoin does that, too, and on a busy server takes as long as any return.
+    /// </summary>
+    private const int SecondsToRejoin = 17;
 
     /// <summary>For whoever has lost the line, has read why in the lobby, and enters again once the network is back.</summary>
     private const int SecondsToReturn = 300;

@@ -28,7 +28,7 @@ public sealed class LuaInputProxy(Interpreter script) : HostObject(script)
 
     /// <summary>0 is the left one, 1 the right and 2 the middle.</summary>
     public bool GetMouseButton(int button) => Input.IsMouseHeld(button);
-    public bool GetMouseButtonDown(int button) => Input.MouseWentDown(button);
+    public bool GetMouseButtonDown(int button) => Input.MouseWentDown(button) && !Input.HasJustGotFocus;
     public bool GetMouseButtonUp(int button) => Input.MouseWentUp(button);
 
     public override string ToString() => "Input";

@@ -236,7 +236,8 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
         Submit("This time has passed. Choose a later one, or leave it empty for now.");
         lobby.Fill(TimeField, "2126-06-28 14:30");
         var hereItIs = new DateTimeOffset(2126, 6, 28, 14, 30, 0, default).ToLocalTime();
-        Assert.Equal($"It begins on {hereItIs:dddd, d MMMM yyyy} at {hereItIs:HH:mm}.", lobby.Find<Label>(Status).Text);
+        var told = FormattableString.Invariant($"It begins on {hereItIs:dddd, d MMMM yyyy} at {hereItIs:HH:mm}.");
+        Assert.Equal(told, lobby.Find<Label>(Status).Text);
         lobby.World.ExpectError("No authentication token");
         var user = ClientSessionManager.CurrentUser;
         ClientSessionManager.RemoveCurrentUser();

@@ -26,7 +26,9 @@ public sealed class ScreensForFullHands : Behaviour
         {
             // A stroke that began beside the tablet goes on across it, and what was pressed there draws nothing beside it.
             if (part is not RayInteractor { WorksInterface: true, Hand: { } hand } ray || hand.Device.Trigger.IsHeld) continue;
-            hand.PointsPastHeld = hand.Held is GrabInteractable held && (_card?.IsPointedAt(ray.Ray) == true
+            // The card hangs above the left hand, whose own ray meets it whenever it points up.
+            var isOnCard = hand.Side == HandSide.Right && _card?.IsPointedAt(ray.Ray) == true;
+            hand.PointsPastHeld = hand.Held is GrabInteractable held && (isOnCard
                 || tablet != null && held.SceneObject != tablet.SceneObject
                 && (Physics.Meets(ray.Ray, tablet, out _) || HeadsetKeyboard.DistanceAlong(ray.Ray) != null));
         }
