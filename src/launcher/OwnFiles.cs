@@ -11,19 +11,19 @@ public static class OwnFiles
     public static int Add(string backendAddress, params string[] files)
     {
         using var backend = new HttpClient { BaseAddress = new Uri(backendAddress) };
+        var signIn = new FormUrlEncodedContent([new("mobileNumber", DemoPerson.Mina.Number), new("password", DemoPerson.Password)]);
+        var token = (string)Post(backend, "login", signIn)["data"]!["token"]!;
         foreach (var file in files)
         {
             if (!File.Exists(file)) throw new LaunchException($"There is no file {Path.GetFullPath(file)}.");
-            Add(backend, file);
+            Add(backend, token, file);
             Console.WriteLine($"Everybody has {Path.GetFileName(file)} now. On the tablet, open Files and press the round arrow.");
         }
         return 0;
     }
 
-    private static void Add(HttpClient backend, string file)
+    private static void Add(HttpClient backend, string token, string file)
     {
-        var signIn = new FormUrlEncodedContent([new("mobileNumber", DemoPerson.Mina.Number), new("password", DemoPerson.Password)]);
-        var token = (string)Post(backend, "login", signIn)["data"]!["token"]!;
         using var bytes = File.OpenRead(file);
         var form = new MultipartFormDataContent
         {

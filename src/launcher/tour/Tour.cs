@@ -64,7 +64,7 @@ public sealed class Tour : IDisposable
                 play(tour);
             }
             // What two people do at once fails in a wrapping of its own.
-            catch (Exception failure) when (failure.GetBaseException() is LaunchException reason)
+            catch (Exception failure) when ((failure is AggregateException ? failure.InnerException : failure) is LaunchException reason)
             {
                 Console.Error.WriteLine(reason.Message);
                 failed.Add(name);

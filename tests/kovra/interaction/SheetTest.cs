@@ -50,7 +50,6 @@ public class SheetTest
         });
         var mina = (ViewHolder)Holder.Enter(room, DeviceKind.Desktop);
         mina.Take();
-        mina.Box.WorldRotation = Rotation.FromAngles(0, 0, 90);
         mina.Person.Tap(Config.rotateKey);
         mina.Box.WorldRotation = Rotation.FromAngles(0, 0, 90);
         room.Frames(2);

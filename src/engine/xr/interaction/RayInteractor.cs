@@ -52,7 +52,8 @@ public class RayInteractor : Interactor
     {
         base.Tick();
         if (!PressesPastHeld) return;
-        FindTarget();
+        // Another part of the hand holds the thing, so this ray has rested and looked for nothing.
+        if (!IsAtWork) FindTarget();
         Target = null;
     }
 

@@ -33,7 +33,7 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
     private Vector3 _shoulder = Shoulder(HandSide.Right);
 
     private Controller Hand => headset[_side];
-    private Interactable? Held => Search.All<HandController>().Find(hand => hand.Side == _side)?.Held;
+    private Interactable? Held => HeldBy(_side);
 
     /// <summary>Low in the view and pointing at the floor, so that neither it nor its ray is in the way.</summary>
     public static TrackedPose AtRest(HandSide side, TrackedPose head)
@@ -76,8 +76,9 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
     }
 
     /// <summary>A hand that stayed closed after it took a seat would press no button, since it still holds the seat.</summary>
-    private static bool IsAtWork(HandSide side) =>
-        Search.All<HandController>().Exists(hand => hand.Side == side && hand.BusyWith?.Selected is { StaysInHand: true });
+    private static bool IsAtWork(HandSide side) => HeldBy(side) is { StaysInHand: true };
+
+    private static Interactable? HeldBy(HandSide side) => Search.All<HandController>().Find(hand => hand.Side == side)?.Held;
 
     private static Vector3 Shoulder(HandSide side) => new(side == HandSide.Left ? -0.24f : 0.24f, -0.21f, 0);
 

@@ -36,7 +36,7 @@ public sealed partial class CreateMeetingUI
         WireAcknowledgeButton();
         if (meetingCodeInput != null) meetingCodeInput.SetDisplayCode(meetingCode);
         else Log.Warning("[CreateMeetingUI] meetingCodeInput is not assigned.");
-        meetingStartText?.Text = start is { } time ? Texts.Of("It begins {0}.", DayAndHour.Of(time)) : "";
+        meetingStartText?.Text = StartInWords(start);
         statusText?.ShowStatus("");
 
         // In the form's place: the way back must not lead to a second meeting of the same name.

@@ -156,7 +156,10 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
 
     /// <summary>The hour that is typed is not the one on the user's clock, and guests would come when that shows it.</summary>
     private void OnTimeTyped(string text) =>
-        statusText?.ShowStatus(MeetingTime.TryRead(text, out var time) ? Texts.Of("It begins {0}.", DayAndHour.Of(time)) : "");
+        statusText?.ShowStatus(StartInWords(MeetingTime.TryRead(text, out var time) ? time : null));
+
+    private static string StartInWords(DateTimeOffset? start) =>
+        start is { } time ? Texts.Of("It begins {0}.", DayAndHour.Of(time)) : "";
 
     private void ShowPlace()
     {

@@ -125,7 +125,7 @@ public sealed partial class NetworkModelSpawner : SharedFileSpawner
     {
         for (var left = NetworkServer.Awaits(connection.Guest) ? SecondsToReturn : SecondsToRejoin; left > 0; left--)
         {
-            yield return Wait.Seconds(1);
+            yield return Wait.RealSeconds(1); // A room's script may change how fast its time passes.
             // They are back, or their other device is still here.
             if (NetworkServer.Connections.Any(other => other.IsAuthenticated && other.Guest == connection.Guest)) yield break;
         }

@@ -8,7 +8,7 @@ namespace Kovra.UI;
 public sealed class HostNotice : Behaviour
 {
     private const float Seconds = 6;
-    private const string IsLocked = "The things in this room are locked.";
+    private const string ThingsAreLocked = "The things in this room are locked.";
 
     public SceneObject? plate;
     public Label? words;
@@ -22,7 +22,7 @@ public sealed class HostNotice : Behaviour
     public static void Show(string english, params object?[] values) =>
         SceneSingleton.Get<HostNotice>()?.ShowFor(Texts.Of(english, values));
 
-    public static void ShowLock() => Show(IsLocked);
+    public static void ShowLock() => Show(ThingsAreLocked);
 
     protected override void OnCreated() => SceneSingleton.Replace(this);
 
@@ -32,7 +32,7 @@ public sealed class HostNotice : Behaviour
         if (NetworkAdminManager.Instance is { } admin && admin.ObjectsAreLocked != _knowsLock)
         {
             _knowsLock = admin.ObjectsAreLocked;
-            Show(_knowsLock ? IsLocked : "The things in this room can be taken again.");
+            Show(_knowsLock ? ThingsAreLocked : "The things in this room can be taken again.");
         }
         plate?.ActiveSelf = Time.UnscaledNow < _shownUntil;
     }

@@ -20,6 +20,7 @@ internal sealed class SignBeforeEyes
 
     private readonly Transform _sign;
     private readonly IHeadsetBody _user;
+    private readonly RayHit[] _hits = new RayHit[32];
     private double _nearUntil, _nextLook;
 
     public SignBeforeEyes(Canvas canvas, IHeadsetBody user)
@@ -46,7 +47,7 @@ internal sealed class SignBeforeEyes
         _sign.LocalScale = new Vector3(MetresPerUnit * share);
     }
 
-    private static bool IsHidden(Transform eyes)
+    private bool IsHidden(Transform eyes)
     {
         var half = Size * MetresPerUnit / 2;
         var things = 1 << ProjectLayers.NumberOf(ProjectLayers.Grabbable);
@@ -56,9 +57,10 @@ internal sealed class SignBeforeEyes
                 var way = eyes.ToWorldPoint(Place + new Vector3(half.X * across, half.Y * up, 0)) - eyes.Position;
                 var sight = new Ray(eyes.Position, way);
                 if (Physics.RayCast(sight, out _, way.Length(), Layers.DefaultMask & ~Config.LocalPlayerLayerMask)) return true;
-                // People walk through notes.
-                if (Physics.RayCast(sight, out var hit, way.Length(), things, alsoTriggers: true)
-                    && hit.SceneObject.Find<NeworkDrawLine>() == null) return true;
+                // People walk through notes. The box of a drawing is mostly air, and a note may hang behind it.
+                var count = Physics.RayCastAll(sight, _hits, way.Length(), things, alsoTriggers: true);
+                foreach (var hit in _hits.AsSpan(0, count))
+                    if (hit.SceneObject.Find<NeworkDrawLine>() == null) return true;
                 if (LockedThings.DistanceAlong(sight, way.Length()) != null) return true;
             }
         return false;

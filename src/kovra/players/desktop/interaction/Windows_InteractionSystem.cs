@@ -169,35 +169,24 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
     private ReadOnlySpan<RayHit> LookAlong(Ray ray, float distance) =>
         _hits.AsSpan(0, Physics.RayCastAll(ray, _hits, distance, combinedLayerMask, true));
 
-    /// <summary>Says what keeps the user from the thing that they mean, if anything does.</summary>
+    /// <summary>
+    /// Says what keeps the user from the thing that they mean, if anything does. A pointer that is free and stands on a thing means
+    /// that one, and not what happens to be in the middle.
+    /// </summary>
     private bool Advise(RaycastTarget aimed)
     {
-        _advice = FindAdvice(aimed);
-        _advisedUntil = Time.Now + AdviceSeconds;
-        return _advice != null || IsLockedThingMeant();
-    }
-
-    /// <summary>
-    /// A pointer that is free and stands on a thing means that one, and not what happens to be in the middle. Null if the click
-    /// gets what it was meant for, or was meant for nothing.
-    /// </summary>
-    private string? FindAdvice(RaycastTarget aimed)
-    {
-        if (GetPlayerCamera() is not { } camera) return null;
-        var pointer = PointerOf(camera);
+        _advice = null;
+        if (GetPlayerCamera() is not { } camera) return false;
+        var ahead = new Ray(camera.Transform.Position, camera.Transform.Forward);
+        var pointer = Screen.Current.CursorLocked ? ahead : camera.ScreenRay(Input.MousePosition);
         var meant = NearestTarget(LookAlong(pointer, PointingDistance));
-        if (!CanUse(meant) || IsSame(meant, aimed)) return null;
-        if (Physics.RayCast(pointer, out _, meant.hit.Distance, Layers.DefaultMask & ~combinedLayerMask)) return null;
-        return IsSame(meant, NearestTarget(LookAlong(Ahead(camera), PointingDistance))) ? GoNearer : LookAtIt;
+        if (!CanUse(meant)) return LockedThings.Explain(pointer, PointingDistance);
+        if (IsSame(meant, aimed)) return false;
+        if (Physics.RayCast(pointer, out _, meant.hit.Distance, Layers.DefaultMask & ~combinedLayerMask)) return false;
+        _advice = IsSame(meant, NearestTarget(LookAlong(ahead, PointingDistance))) ? GoNearer : LookAtIt;
+        _advisedUntil = Time.Now + AdviceSeconds;
+        return true;
     }
-
-    private bool IsLockedThingMeant() => GetPlayerCamera() is { } camera && PointerOf(camera) is var pointer
-        && !CanUse(NearestTarget(LookAlong(pointer, PointingDistance))) && LockedThings.Explain(pointer, PointingDistance);
-
-    private static Ray Ahead(Camera camera) => new(camera.Transform.Position, camera.Transform.Forward);
-
-    private static Ray PointerOf(Camera camera) =>
-        Screen.Current.CursorLocked ? Ahead(camera) : camera.ScreenRay(Input.MousePosition);
 
     private static bool IsSame(RaycastTarget one, RaycastTarget other) =>
         (one.interactable, one.grabbable) == (other.interactable, other.grabbable);

@@ -7,7 +7,7 @@ using Kovra.Engine;
 [Requires(typeof(Headset_PlayerRig))]
 public sealed class ScreensForFullHands : Behaviour
 {
-    private readonly List<Interactor> _hands = [];
+    private readonly List<RayInteractor> _rays = [];
     private Canvas? _card;
 
     private Transform? Tablet =>
@@ -15,17 +15,17 @@ public sealed class ScreensForFullHands : Behaviour
 
     protected override void OnStarted()
     {
-        SceneObject.FindAllInChildren(_hands, alsoInactive: true);
+        SceneObject.FindAllInChildren(_rays, alsoInactive: true);
         _card = SceneObject.FindInChildren<HeadsetHelp>()?.Find<Canvas>();
     }
 
     protected override void Tick()
     {
         var tablet = Tablet?.Find<Collider>();
-        foreach (var part in _hands)
+        foreach (var ray in _rays)
         {
             // A stroke that began beside the tablet goes on across it, and what was pressed there draws nothing beside it.
-            if (part is not RayInteractor { WorksInterface: true, Hand: { } hand } ray || hand.Device.Trigger.IsHeld) continue;
+            if (ray is not { WorksInterface: true, Hand: { } hand } || hand.Device.Trigger.IsHeld) continue;
             // The card hangs above the left hand, whose own ray meets it whenever it points up.
             var isOnCard = hand.Side == HandSide.Right && _card?.IsPointedAt(ray.Ray) == true;
             hand.PointsPastHeld = hand.Held is GrabInteractable held && (isOnCard
