@@ -72,7 +72,7 @@ public abstract partial class NetworkBasePlayer
     {
         if (!NetworkServer.RunsFor(typeof(NetworkBasePlayer))) return;
         // Or the others would go on seeing them there, and nobody else could sit down.
-        networkSit?.ReleaseSit(Owner);
+        if (Owner != null) networkSit?.LetGo(Owner);
         ApplyTeleport(new Vector3(x, y, z), applyYaw, yaw);
         (syncRideWheelId, syncRideWagonIndex, syncRideLocalOffset) = (0, -1, Vector3.Zero);
         if (Owner != null) TargetRpcTeleportTo(x, y, z, applyYaw, yaw);

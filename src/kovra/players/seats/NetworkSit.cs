@@ -27,6 +27,8 @@ public sealed partial class NetworkSit : Windows_InteractableObject
 
     private Interactable? grabInteractable;
 
+    public NetworkSit() => interactionPrompt = "Click to sit down";
+
     /// <summary>The sitter's player. Null as soon as that has left the room.</summary>
     [Synced] public partial NetworkObject? ownerIdentity { get; private set; }
 
@@ -190,9 +192,14 @@ public sealed partial class NetworkSit : Windows_InteractableObject
 
     private void PerformRelease(NetworkConnection? sender)
     {
-        if (sender == null || AreSeatsLocked || HasOwner && ownerIdentity != sender.Player) return;
+        if (sender != null && !AreSeatsLocked && (!HasOwner || ownerIdentity == sender.Player)) LetGo(sender);
+    }
+
+    /// <summary>Also while the seats are locked: its sitter is wanted elsewhere.</summary>
+    internal void LetGo(NetworkConnection sitter)
+    {
         Vacate();
-        TargetRpcRelease(sender);
+        TargetRpcRelease(sitter);
     }
 
     private void Vacate()

@@ -102,9 +102,6 @@ public sealed class Gathering
     private bool TryBring(NetworkBasePlayer player, Vector3 center)
     {
         if (!player.Exists() || player.Owner == null) return false;
-        // Or they would sit in the air, and their seat stay taken. Locked seats keep their people.
-        player.networkSit?.ReleaseSit(player.Owner);
-        if (player.networkSit != null) return false;
         if (!TrySampleGroundedPointNear(center, _radius, out var point) && !TrySampleGroundedPointNear(center, SmallestRadius, out point))
             point = center + RandomOnDisc(_radius) + Vector3.UnitY * GatherPlayerClearance;
         player.ServerTeleportTo(point.X, point.Y, point.Z, applyYaw: false, 0);

@@ -215,12 +215,15 @@ public class SeatsTest
         Assert.Equal(("Window", "Door"), (SeatOf(mina), SeatOf(jonas)));
     }
 
-    [Fact]
-    public void Whoever_the_server_puts_elsewhere_leaves_the_seat_free_and_can_walk_there()
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void Whoever_the_server_puts_elsewhere_leaves_the_seat_free_for_others_and_can_walk_there(bool areSeatsLocked)
     {
         using var room = new TestRoom(scene: () => AddSeats("Window"));
         var mina = room.Enter();
-        var seat = Sit(room, mina, "Window");
+        var seat = room.Enter("Jonas").Copy(Sit(room, mina, "Window"));
+        foreach (var peer in (RoomPeer[])[room.Server, mina]) peer.Find<NetworkSitsManager>().SetSeatsLocked(areSeatsLocked);
         room.Seconds(0.3f);
         mina.OnServer.ServerTeleportTo(20, 0, 20, applyYaw: false, 0);
         mina.Hold(1, Key.W);
