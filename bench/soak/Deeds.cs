@@ -95,13 +95,7 @@ internal sealed class Deeds
 
     private void PressKeys()
     {
-        foreach (var key in Random.GetItems(Keys, Random.Next(1, 6)))
-        {
-            _guest.Do("tap", new { key, seconds = 0.5 * Random.NextDouble() });
-            if (key != "Delete") continue;
-            _guest.Hands.Wait(0.5); // It asks first.
-            _guest.Do("tap", new { key });
-        }
+        foreach (var key in Random.GetItems(Keys, Random.Next(1, 6))) _guest.Do("tap", new { key, seconds = 0.5 * Random.NextDouble() });
     }
 
     private void GoToSpecialPlace()

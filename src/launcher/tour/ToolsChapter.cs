@@ -35,9 +35,6 @@ internal static class ToolsChapter
         mina.Do("tap", new { key = "F1" });
         mina.AimAt(hers, "DrawLineObject");
         mina.Do("tap", new { key = "Delete" });
-        mina.Wait(0.5); // A second press at once is no answer.
-        tour.Show(mina, "question", "Delete asks first", atOnce: true);
-        mina.Do("tap", new { key = "Delete" });
         jonas.Do("wait", new { @object = "DrawLineObject", gone = true });
     }
 

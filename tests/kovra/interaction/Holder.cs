@@ -65,7 +65,7 @@ internal abstract class ViewHolder(TestRoom room, Person person) : Holder(room, 
 {
     public abstract void Look(float down, float right, int frames = 1);
 
-    /// <summary>The thing that is held, or aimed at. Both kinds of device ask first, and a second press at once is no answer.</summary>
+    /// <summary>The thing that is held, or aimed at.</summary>
     public abstract void Delete();
 
     /// <summary>What is held, by about so many metres away from the eyes.</summary>
@@ -98,11 +98,7 @@ internal sealed class DesktopHolder(TestRoom room, Person person) : ViewHolder(r
 
     public override void LetGo() => Person.Click(Middle);
 
-    public override void Delete()
-    {
-        Person.Tap(Config.deleteKey);
-        Person.Tap(Config.deleteKey);
-    }
+    public override void Delete() => Person.Tap(Config.deleteKey);
 
     public override void Push(float metres)
     {
@@ -139,12 +135,7 @@ internal sealed class PhoneHolder(TestRoom room, Person person) : ViewHolder(roo
         Drag(Middle * new Vector2(1.5f, 1.3f), new Vector2(right, -down) * pixelsPerDegree, frames);
     }
 
-    public override void Delete()
-    {
-        Person.Click(Panel.deleteBtn!);
-        Room.Seconds(0.5f);
-        Person.Click(Panel.deleteBtn!);
-    }
+    public override void Delete() => Person.Click(Panel.deleteBtn!);
 
     public override void Push(float metres)
     {

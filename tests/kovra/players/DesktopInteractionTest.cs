@@ -152,55 +152,13 @@ public class DesktopInteractionTest
     }
 
     [Fact]
-    public void The_delete_key_asks_and_only_a_second_press_for_the_same_thing_removes_it_for_everybody()
+    public void The_delete_key_removes_what_the_dot_is_on_for_everybody_at_once()
     {
-        using var room = new TestRoom(scene: () =>
-        {
-            Things.AddBox();
-            Things.AddBox(name: "Other", x: 2);
-        });
+        using var room = new TestRoom(scene: () => Things.AddBox());
         var mina = room.EnterDesktop();
-        var jonas = room.Enter("Jonas");
-        var question = mina.Find<DeletionQuestion>().Find<AsksFirst>()!.question!;
-        Press(asks: true);
-        room.Seconds(5);
-        Assert.False(question.Active);
-
-        Press(asks: true);
-        mina.Tap(Config.moveFartherKey);
-        Press(asks: true);
-        mina.Input.FeedMouseButton(Person.RightButton, true);
-        mina.Tap(Config.moveFartherKey);
-        Press(asks: true);
-        mina.Input.FeedMouse(mina.Input.MousePosition, new Vector2(45 * 5, 0));
-        room.Frames(2);
-        Press(asks: true);
-        Press(asks: false);
-        Assert.Equal((true, false), (jonas.Box().SceneObject.Active, jonas.Box("Other").SceneObject.Active));
-
-        void Press(bool asks)
-        {
-            mina.Tap(Config.deleteKey);
-            Assert.Equal(asks, question.Active);
-        }
-    }
-
-    [Fact]
-    public void A_double_press_of_the_delete_key_removes_nothing_though_it_falls_into_two_long_frames()
-    {
-        using var room = new TestRoom(scene: () => Things.AddBox(), framesPerSecond: 2);
-        var mina = room.EnterDesktop();
-        for (var press = 0; press < 2; press++)
-        {
-            mina.Input.FeedKey(Config.deleteKey, true);
-            mina.Input.FeedKey(Config.deleteKey, false);
-            room.Frames();
-        }
-        Assert.True(mina.Find<DeletionQuestion>().Find<AsksFirst>()!.question!.Active);
-        room.Seconds(1);
+        var seen = room.Enter("Jonas").Box().SceneObject;
         mina.Tap(Config.deleteKey);
-        room.Frames(2);
-        Assert.Null(room.Server.Do(() => Search.ByName("Box")));
+        Assert.False(seen.Active);
     }
 
     [Fact]

@@ -98,7 +98,7 @@ public sealed class Android_GizmoUI : Behaviour
         rotateBtn?.Clicked.AddListener(() => SetMode(GizmoMode.Rotate));
         scaleBtn?.Clicked.AddListener(() => SetMode(GizmoMode.Scale));
         distanceButton?.Clicked.AddListener(() => SetMode(GizmoMode.Distance));
-        AsksFirst.ConfirmedBy(deleteBtn)?.AddListener(HandleDeletePressed);
+        deleteBtn?.Clicked.AddListener(HandleDeletePressed);
         Hide();
         HideDeleteButton();
     }

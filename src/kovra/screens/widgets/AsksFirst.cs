@@ -2,7 +2,7 @@ using Kovra.Engine;
 
 /// <summary>
 /// On a button for what cannot be undone. The first press asks in the button's own place, and only a second one soon after
-/// is meant; it need not leave its place, and a double click counts as one. A key may press it too.
+/// is meant; it need not leave its place, and a double click counts as one.
 /// </summary>
 public sealed class AsksFirst : Behaviour
 {
@@ -11,8 +11,8 @@ public sealed class AsksFirst : Behaviour
     /// <summary>A frame counts for no longer. With long ones a double click falls into two, and an answer in time is heard late.</summary>
     private const float LongestInFrame = ShortestThought / 2;
 
-    /// <summary>Says what will go. Below a button it is one as well, and covers it.</summary>
-    public SceneObject? question;
+    /// <summary>Below the button, covering it; says what will go.</summary>
+    public Button? question;
 
     private float _secondsAsked;
 
@@ -25,12 +25,27 @@ public sealed class AsksFirst : Behaviour
     /// <summary>What to listen to for a button that may ask first.</summary>
     public static ClickEvent? ConfirmedBy(Button? button) => button.OrNone()?.Find<AsksFirst>()?.Confirmed ?? button?.Clicked;
 
-    public void Press()
+    protected override void OnCreated()
     {
-        if (question is not { Active: true })
+        Find<Button>()?.Clicked.AddListener(Press);
+        question?.Clicked.AddListener(Press);
+    }
+
+    protected override void Tick()
+    {
+        if (question is not { IsActive: true }) return;
+        _secondsAsked += Math.Min(Time.UnscaledDelta, LongestInFrame);
+        if (_secondsAsked > Patience) Withdraw();
+    }
+
+    protected override void OnDisabled() => Withdraw();
+
+    private void Press()
+    {
+        if (question is not { IsActive: true })
         {
-            if (Wording != null) question?.Find<Button>()?.Text = Wording();
-            question?.ActiveSelf = true;
+            if (Wording != null) question?.Text = Wording();
+            question?.SceneObject.ActiveSelf = true;
             _secondsAsked = 0;
         }
         else if (_secondsAsked > ShortestThought)
@@ -40,20 +55,5 @@ public sealed class AsksFirst : Behaviour
         }
     }
 
-    public void Withdraw() => question?.ActiveSelf = false;
-
-    protected override void OnCreated()
-    {
-        Find<Button>()?.Clicked.AddListener(Press);
-        question?.Find<Button>()?.Clicked.AddListener(Press);
-    }
-
-    protected override void Tick()
-    {
-        if (question is not { Active: true }) return;
-        _secondsAsked += Math.Min(Time.UnscaledDelta, LongestInFrame);
-        if (_secondsAsked > Patience) Withdraw();
-    }
-
-    protected override void OnDisabled() => Withdraw();
+    private void Withdraw() => question?.SceneObject.ActiveSelf = false;
 }

@@ -60,24 +60,6 @@ public class PhoneControlsTest
         void TapBox() => thumbs.Swipe(mina.Player.playerCamera!.ToScreen(mina.Box().Position).AsVector2(), default);
     }
 
-    [Fact]
-    public void One_tap_on_Delete_asks_and_only_the_answer_removes_the_thing_for_everybody()
-    {
-        using var room = new TestRoom(scene: () => Things.AddBox());
-        var (mina, thumbs) = room.EnterPhone(settings: usual => usual with { Language = InterfaceLanguage.Persian });
-        var seen = room.Enter("Jonas").Box().SceneObject;
-        thumbs.Tap("Grab_Button");
-        thumbs.Tap("Delete");
-        Assert.True(thumbs.Sees("Question") && seen.Active);
-        Assert.False(mina.Find<Button>("Question").IsTextCut);
-        room.Seconds(6);
-        Assert.False(thumbs.Sees("Question"));
-
-        thumbs.Tap("Delete");
-        thumbs.Tap("Question");
-        Assert.False(seen.Active);
-    }
-
     [Theory, InlineData(InterfaceLanguage.English), InlineData(InterfaceLanguage.Persian)]
     public void Words_about_the_microphone_and_news_do_not_lie_on_the_buttons_beside_them(InterfaceLanguage language)
     {

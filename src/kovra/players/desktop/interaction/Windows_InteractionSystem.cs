@@ -4,7 +4,7 @@ using Kovra.Netcode;
 
 /// <summary>
 /// The hand of a desktop user, who aims with the middle of the view: a left click uses a thing, picks it up or drops it, and
-/// the delete key, pressed twice, removes it for everybody.
+/// the delete key removes it for everybody.
 /// </summary>
 public sealed partial class Windows_InteractionSystem : NetworkComponent
 {
@@ -52,12 +52,6 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
 
     public bool IsHoldingObject => activeGrabbedObject != null;
 
-    /// <summary>What the delete key is about.</summary>
-    public (Component? Part, string Kind) DeletionTarget =>
-        activeGrabbedObject is Component held ? (held, "grabbed object")
-        : currentInteractable is Component interactable ? (interactable, "interactable")
-        : (currentGrabbable as Component, "hovered grabbable");
-
     /// <summary>The left button then draws. It would also pick up the stroke before, which hangs within reach.</summary>
     public bool HasPenOut => _pen is { IsDrawingModeEnabled: true };
     public Template? DestroyEffectTemplate => destroyEffectTemplate;
@@ -103,15 +97,6 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
         Log.Info("[Grab] Releasing object");
         EndHold();
         held.OnGrabEnd(this);
-    }
-
-    /// <summary>Removes the <see cref="DeletionTarget"/> for everybody, without a question.</summary>
-    public void Delete()
-    {
-        if (DeletionTarget.Part?.Find<NetworkObject>() is not { } target) return;
-        if (IsHoldingObject) EndHold();
-        Log.Info($"[TryDelete] Requesting destruction of {target.Name} (NetID: {target.NetworkId})");
-        CmdDestroyObject(target);
     }
 
     public void OnInteractableExit() => (currentInteractable, currentInteractableObject) = (null, null);
@@ -289,7 +274,9 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
     private void TryDelete()
     {
         Log.Info("[TryDelete] Attempting delete...");
-        var (part, kind) = DeletionTarget;
+        var (part, kind) = activeGrabbedObject is Component held ? (held, "grabbed object")
+            : currentInteractable is Component interactable ? (interactable, "interactable")
+            : (currentGrabbable as Component, "hovered grabbable");
         if (part == null)
         {
             Log.Info("[TryDelete] No target found.");
@@ -305,8 +292,9 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
             ReleaseGrab();
             return;
         }
-        // Who may not delete it is not asked either.
-        if (IsHoldingObject || RoomPermissionHelper.LocalUserCanGrabItems()) SceneObject.FindInChildren<DeletionQuestion>()?.Press();
+        if (IsHoldingObject) EndHold();
+        Log.Info($"[TryDelete] Requesting destruction of {part.Name} (NetID: {target.NetworkId})");
+        CmdDestroyObject(target);
     }
 
     private void RunCmdDestroyObject(NetworkObject? target) =>
