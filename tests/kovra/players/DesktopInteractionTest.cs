@@ -2,6 +2,7 @@ using System.Numerics;
 using Kovra.Engine;
 using Kovra.Netcode;
 using Kovra.Tests.Interaction;
+using Kovra.Tests.Network;
 
 namespace Kovra.Tests.Players;
 
@@ -55,42 +56,28 @@ public class DesktopInteractionTest
     }
 
     [Fact]
-    public void A_click_on_a_thing_that_the_dot_is_not_on_uses_neither_and_says_how_to_aim()
+    public void A_click_uses_what_the_dot_is_on_wherever_the_pointer_stands_and_advice_follows_one_that_did_nothing()
     {
         using var room = new TestRoom(scene: () =>
         {
             AddBox("Aimed", 2, ProjectLayers.Interactable).Add<Bell>();
             AddBox("Pointed", 2, ProjectLayers.Interactable).Add<Bell>().Transform.Position += Vector3.UnitX;
+            AddBox("Far", 6, ProjectLayers.Interactable).Add<Bell>().Transform.Position -= 2 * Vector3.UnitX;
         });
         var mina = room.EnterDesktop();
-        var pointed = mina.Player.playerCamera!.ToScreen(mina.Find<Bell>("Pointed").Transform.Position).AsVector2();
-        var prompt = mina.Player.SceneObject.FindInChildren<DesktopAim>()!.clickPrompt!;
-        mina.Click(pointed);
-        Assert.Equal((0, 0, "Hold the right button and look at it"), (Rings("Aimed"), Rings("Pointed"), prompt.Text));
+        mina.Click(PlaceOf("Pointed"));
+        Assert.Equal((1, 0, null), (Rings("Aimed"), Rings("Pointed"), AdministrationTest.Told(mina)));
 
-        mina.Turn(0, 26.5f);
-        mina.Click(pointed); // The pointer stands on nothing now, and the dot on the other one.
-        Assert.Equal((0, 1), (Rings("Aimed"), Rings("Pointed")));
+        mina.Turn(0, 13);
+        mina.Click(PlaceOf("Pointed"));
+        Assert.Equal((0, "Hold the right button and look at it"), (Rings("Pointed"), AdministrationTest.Told(mina)));
+
+        mina.Turn(0, -13 - 18.4f);
+        mina.Click(PlaceOf("Far"));
+        Assert.Equal((0, "Go nearer to it"), (Rings("Far"), AdministrationTest.Told(mina)));
 
         int Rings(string bell) => mina.Find<Bell>(bell).Rings;
-    }
-
-    [Theory]
-    [InlineData(false)]
-    [InlineData(true)]
-    public void A_click_on_a_thing_that_the_dot_is_on_but_the_hand_cannot_reach_says_to_go_nearer(bool alsoHoldsRightButton)
-    {
-        using var room = new TestRoom(scene: () => AddBox("Far", 6, ProjectLayers.Interactable).Add<Bell>());
-        var mina = room.EnterDesktop();
-        var prompt = mina.Player.SceneObject.FindInChildren<DesktopAim>()!.clickPrompt!;
-        var far = mina.Player.playerCamera!.ToScreen(mina.Find<Bell>().Transform.Position).AsVector2();
-        mina.Input.FeedMouseButton(Person.RightButton, alsoHoldsRightButton);
-        mina.Click(far);
-        Assert.Equal((0, "Go nearer to it"), (mina.Find<Bell>().Rings, prompt.Text));
-        room.Seconds(4);
-        Assert.Empty(prompt.Text);
-        mina.Tap(Config.deleteKey);
-        Assert.Equal("Go nearer to it", prompt.Text);
+        Vector2 PlaceOf(string bell) => mina.Player.playerCamera!.ToScreen(mina.Find<Bell>(bell).Transform.Position).AsVector2();
     }
 
     [Fact]

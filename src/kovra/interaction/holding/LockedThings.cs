@@ -2,23 +2,11 @@ using System.Numerics;
 using Kovra.Engine;
 using Kovra.UI;
 
-/// <summary>The things that a host has locked. They stop no ray, so whoever reaches for one would get no answer.</summary>
+/// <summary>The things that a host has locked. They stop no ray of physics.</summary>
 internal static class LockedThings
 {
     /// <summary>Metres around a hand or an eye.</summary>
     private const float TouchingDistance = 0.1f;
-
-    /// <summary>
-    /// For a click, tap or grip that was meant for nothing else: if the ray leads to a locked thing, its user reads that things are
-    /// locked.
-    /// </summary>
-    public static bool Explain(Ray ray, float length)
-    {
-        if (DistanceAlong(ray, length) is not { } distance) return false;
-        if (Physics.RayCast(ray, out _, distance, Layers.DefaultMask & ~Config.LocalPlayerLayerMask)) return false;
-        HostNotice.ShowLock();
-        return true;
-    }
 
     /// <summary>Metres to the first one that the ray meets; 0 where it begins at one.</summary>
     public static float? DistanceAlong(Ray ray, float length)

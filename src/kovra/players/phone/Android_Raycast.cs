@@ -28,11 +28,11 @@ public sealed class Android_Raycast : Behaviour
     public string grabLabel = "Grab", dropLabel = "Drop";
     public bool hideJoystickWhenSitting = true;
 
-    /// <summary>The dot that one aims with, and words for whoever taps a thing that it is not on.</summary>
-    public SceneObject? aimMark, aimAdvice;
+    /// <summary>The dot that one aims with.</summary>
+    public SceneObject? aimMark;
 
-    /// <summary>Seconds for which the advice stays, and for which a tap lasts at most; pixels that a finger may slip meanwhile.</summary>
-    private const float AdviceSeconds = 3, LongestTap = 0.3f, WidestTap = 12;
+    /// <summary>Seconds for which a tap lasts at most, and pixels that a finger may slip meanwhile.</summary>
+    private const float LongestTap = 0.3f, WidestTap = 12;
 
     private readonly RayHit[] _hits = new RayHit[16];
     private readonly Listening _clicks = new();
@@ -45,8 +45,7 @@ public sealed class Android_Raycast : Behaviour
     private bool isHoldingObject;
     private bool isTVDetected;
     private bool isTabletOpen;
-    private (int Finger, Vector2 Place, double Time) _touched;
-    private double _advisedUntil;
+    private (Vector2 Place, double Time) _touched;
 
     public bool IsHoldingObject => isHoldingObject;
     public bool CanShowInteractionButtons => !isTabletOpen;
@@ -132,8 +131,9 @@ public sealed class Android_Raycast : Behaviour
         if (!isHoldingObject && grabbedObject is { IsOwned: false }) grabbedObject = null;
         if (isBound)
         {
-            CastRays(playerCamera!.ViewportRay(ScreenCenter));
-            WatchTaps();
+            var aim = playerCamera!.ViewportRay(ScreenCenter);
+            CastRays(aim);
+            AdviseAfterTap(aim);
         }
         ShowButtons();
     }
@@ -180,25 +180,15 @@ public sealed class Android_Raycast : Behaviour
         return null;
     }
 
-    /// <summary>Who taps a chair or a vase wants to use it. The buttons that do so are for what the dot is on.</summary>
-    private void WatchTaps()
+    /// <summary>Who taps a chair or a vase wants to use it, but only the buttons do that.</summary>
+    private void AdviseAfterTap(Ray aim)
     {
-        // By number: an enumerator would be garbage in every frame in which a finger is down.
-        for (var i = 0; i < Input.Touches.Count; i++)
-        {
-            var touch = Input.Touches[i];
-            if (touch.Phase == TouchPhase.Began) _touched = (touch.FingerId, touch.Position, Time.UnscaledNow);
-            if (touch.Phase != TouchPhase.Ended || touch.FingerId != _touched.Finger) continue;
-            var isTap = Time.UnscaledNow - _touched.Time < LongestTap && Vector2.Distance(touch.Position, _touched.Place) < WidestTap;
-            if (!isTap || !CanOffer || androidController!.IsInterface(EventSystem.Current?.ObjectAt(touch.Position))) continue;
-            var ray = playerCamera!.ScreenRay(touch.Position);
-            var seat = FindAlong<NetworkSit>(ray, grabbableDistance, seatLayerMask);
-            var thing = FindAlong<Android_GrabbableObject>(ray, grabbableDistance, grabbableLayerMask);
-            var isBesideDot = seat is { HasOwner: false } && seat != currentTargetSeat
-                || thing is { isTaken: false } && thing != lookedAtGrabbable && !isHoldingObject;
-            if (isBesideDot) _advisedUntil = Time.UnscaledNow + AdviceSeconds;
-            if (seat == null && thing == null) LockedThings.Explain(ray, grabbableDistance);
-        }
+        if (Input.Touches is not [var touch]) return;
+        if (touch.Phase == TouchPhase.Began) _touched = (touch.Position, Time.UnscaledNow);
+        if (touch.Phase != TouchPhase.Ended || Time.UnscaledNow - _touched.Time > LongestTap) return;
+        if (Vector2.Distance(touch.Position, _touched.Place) > WidestTap || isHoldingObject || isTabletOpen) return;
+        if (androidController!.IsInterface(EventSystem.Current?.ObjectAt(touch.Position))) return;
+        UseAdvice.Give(playerCamera!.ScreenRay(touch.Position), aim, lookedAtGrabbable != null ? grabbableDistance : seatRaycastDistance);
     }
 
     private void ShowButtons()
@@ -219,7 +209,6 @@ public sealed class Android_Raycast : Behaviour
         Offer(jumpButtonContainer, canOffer && seat == null && androidController!.MayJump);
         Offer(tvFullscreenButtonContainer, canOffer && isTVDetected);
         Offer(aimMark, canOffer && !isHoldingObject && !IsIn360View);
-        Offer(aimAdvice, canOffer && Time.UnscaledNow < _advisedUntil);
         if (hideJoystickWhenSitting) androidController?.SetMovementJoystickVisible(seat == null);
     }
 

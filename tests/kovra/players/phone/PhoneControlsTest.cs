@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kovra.Engine;
 using Kovra.Tests.Interaction;
+using Kovra.Tests.Network;
 
 namespace Kovra.Tests.Players;
 
@@ -48,16 +49,19 @@ public class PhoneControlsTest
     {
         using var room = new TestRoom(scene: () => Things.AddBox());
         var (mina, thumbs) = room.EnterPhone();
-        var advice = mina.Find<Android_Raycast>().aimAdvice!;
         Assert.True(thumbs.Sees("Grab_Button"));
         TapBox();
-        Assert.False(advice.Active);
+        Assert.Null(AdministrationTest.Told(mina));
         thumbs.Turn(0, 25);
         Assert.False(thumbs.Sees("Grab_Button"));
         TapBox();
-        Assert.True(advice.Active);
+        Assert.Equal("Swipe until the dot is on it", AdministrationTest.Told(mina));
 
-        void TapBox() => thumbs.Swipe(mina.Player.playerCamera!.ToScreen(mina.Box().Position).AsVector2(), default);
+        void TapBox()
+        {
+            thumbs.Swipe(mina.Player.playerCamera!.ToScreen(mina.Box().Position).AsVector2(), default);
+            room.Frames();
+        }
     }
 
     [Theory, InlineData(InterfaceLanguage.English), InlineData(InterfaceLanguage.Persian)]

@@ -355,7 +355,7 @@ public class AdministrationTest
         room.Seconds(0.6f);
     }
 
-    private static string? Told(Person guest) =>
+    internal static string? Told(Person guest) =>
         guest.Own<HostNotice>() is { plate.ActiveSelf: true } notice ? notice.words!.Text : null;
 
     private static bool IsNear(Person guest, Person host) => Vector3.Distance(guest.SeenBy(host).Transform.Position, host.Position) < 3.6f;

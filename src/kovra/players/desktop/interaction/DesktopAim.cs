@@ -34,10 +34,9 @@ public sealed class DesktopAim : Behaviour
         _seatShown = sitting;
     }
 
-    /// <summary>Something that a click would use, or else words to show.</summary>
+    /// <summary>What a click would use.</summary>
     private static object? FindPrompt(Windows_InteractionSystem hand, NetworkBasePlayer player) =>
-        hand.Advice is { } advice ? advice
-        : hand.currentInteractable is { } thing && thing != player.networkSit && thing.CanInteract(player.SceneObject)
+        hand.currentInteractable is { } thing && thing != player.networkSit && thing.CanInteract(player.SceneObject)
             ? thing
             : hand.currentGrabbable;
 
@@ -47,10 +46,9 @@ public sealed class DesktopAim : Behaviour
         {
             Windows_IInteractable interactable => interactable.GetInteractionPrompt(),
             Windows_IGrabbable when RoomPermissionHelper.LocalUserCanGrabItems() => Texts.Of("Click to pick up"),
-            string advice => Texts.Of(advice),
             _ => null,
         };
-        ring?.ActiveSelf = prompt != null && thing is not string;
+        ring?.ActiveSelf = prompt != null;
         Show(clickPrompt, prompt);
     }
 

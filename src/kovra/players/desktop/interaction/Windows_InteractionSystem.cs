@@ -13,12 +13,8 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
     /// <summary>The server refuses a grab without a word. Seconds to wait for a thing that is free, and for one that is taken.</summary>
     private const float PatienceWhileFree = 5, PatienceWhileTaken = 0.5f;
 
-    /// <summary>Seconds for which somebody whose click has missed a thing is told how to use it.</summary>
-    private const float AdviceSeconds = 3;
-    private const string LookAtIt = "Hold the right button and look at it", GoNearer = "Go nearer to it";
-
-    /// <summary>Metres, within which a thing under the pointer was most likely meant.</summary>
-    private const float PointingDistance = 10;
+    /// <summary>Metres. The wheel moves a held thing farther away than it can be taken from.</summary>
+    private const float FarthestHold = 10;
 
     /// <summary>Metres.</summary>
     public float interactionDistance = 3;
@@ -32,8 +28,7 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
     private SceneObject? currentGrabbableObject;
     private Windows_IGrabbable? activeGrabbedObject;
     private DrawLineController? _pen;
-    private double _grabTime, _advisedUntil;
-    private string? _advice;
+    private double _grabTime;
     private bool _wasHandedOver;
 
     public readonly record struct RaycastTarget(RayHit hit, Windows_IInteractable? interactable, Windows_IGrabbable? grabbable)
@@ -46,9 +41,6 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
     /// <summary>What the user aims at. A thing that somebody holds is no grabbable.</summary>
     [NotInScenes] public Windows_IInteractable? currentInteractable { get; private set; }
     [NotInScenes] public Windows_IGrabbable? currentGrabbable { get; private set; }
-
-    /// <summary>The last click was meant for a thing that the dot is not on, or that is out of reach. In English.</summary>
-    [NotInScenes] public string? Advice => Time.Now < _advisedUntil ? _advice : null;
 
     public bool IsHoldingObject => activeGrabbedObject != null;
 
@@ -80,13 +72,11 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
     public bool ShouldReleaseGrabOnClick() =>
         Input.IsMouseHeld(Windows_NetworkCharacterController.RightButton) || IsRaycastHittingGrabbedObject();
 
-    /// <summary>
-    /// Also when it is held into a seat: nothing else takes a click meanwhile. The wheel moves it farther away than it can be taken from.
-    /// </summary>
+    /// <summary>Also when it is held into a seat: nothing else takes a click meanwhile.</summary>
     public bool IsRaycastHittingGrabbedObject()
     {
-        if (activeGrabbedObject is not Component held || GetPlayerCamera()?.Transform is not { } eyes) return false;
-        foreach (var hit in LookAlong(new Ray(eyes.Position, eyes.Forward), PointingDistance))
+        if (activeGrabbedObject is not Component held) return false;
+        foreach (var hit in LookAhead(FarthestHold))
             if (hit.Transform == held.Transform || hit.Transform.IsBelow(held.Transform)) return true;
         return false;
     }
@@ -130,13 +120,12 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
             Hold(held);
             return;
         }
-        var target = RaycastBestTarget();
-        Hover(target);
+        Hover(RaycastBestTarget());
         if (WindowsInputGate.IsWorldInputBlocked(characterController)) return;
-        if (Input.MouseWentDown(LeftButton) && !HasPenOut && !Advise(target))
+        if (Input.MouseWentDown(LeftButton) && !HasPenOut)
         {
-            TryInteract();
-            TryGrab();
+            var hasInteracted = TryInteract();
+            if (!TryGrab() && !hasInteracted) Advise();
         }
         if (Input.WentDown(Config.deleteKey)) TryDelete();
     }
@@ -147,50 +136,28 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
     // ---- aiming and clicking ----
 
     /// <summary>All that lies under the dot, nearest first.</summary>
-    private ReadOnlySpan<RayHit> LookAhead() => GetPlayerCamera()?.Transform is { } eyes
-        ? LookAlong(new Ray(eyes.Position, eyes.Forward), interactionDistance)
+    private ReadOnlySpan<RayHit> LookAhead(float distance) => GetPlayerCamera() is { } eyes
+        ? _hits.AsSpan(0, Physics.RayCastAll(Ahead(eyes), _hits, distance, combinedLayerMask, alsoTriggers: true))
         : default;
 
-    private ReadOnlySpan<RayHit> LookAlong(Ray ray, float distance) =>
-        _hits.AsSpan(0, Physics.RayCastAll(ray, _hits, distance, combinedLayerMask, true));
+    private static Ray Ahead(Camera eyes) => new(eyes.Transform.Position, eyes.Transform.Forward);
 
-    /// <summary>
-    /// Says what keeps the user from the thing that they mean, if anything does. A pointer that is free and stands on a thing means
-    /// that one, and not what happens to be in the middle.
-    /// </summary>
-    private bool Advise(RaycastTarget aimed)
+    private RaycastTarget RaycastBestTarget()
     {
-        _advice = null;
-        if (GetPlayerCamera() is not { } camera) return false;
-        var ahead = new Ray(camera.Transform.Position, camera.Transform.Forward);
-        var pointer = Screen.Current.CursorLocked ? ahead : camera.ScreenRay(Input.MousePosition);
-        var meant = NearestTarget(LookAlong(pointer, PointingDistance));
-        if (!CanUse(meant)) return LockedThings.Explain(pointer, PointingDistance);
-        if (IsSame(meant, aimed)) return false;
-        if (Physics.RayCast(pointer, out _, meant.hit.Distance, Layers.DefaultMask & ~combinedLayerMask)) return false;
-        _advice = IsSame(meant, NearestTarget(LookAlong(ahead, PointingDistance))) ? GoNearer : LookAtIt;
-        _advisedUntil = Time.Now + AdviceSeconds;
-        return true;
-    }
-
-    private static bool IsSame(RaycastTarget one, RaycastTarget other) =>
-        (one.interactable, one.grabbable) == (other.interactable, other.grabbable);
-
-    private bool CanUse(RaycastTarget target) =>
-        target.interactable is { } thing && thing != characterController!.networkSit && thing.CanInteract(SceneObject)
-        || target.grabbable is { HasOwner: false };
-
-    private RaycastTarget RaycastBestTarget() => NearestTarget(LookAhead());
-
-    private static RaycastTarget NearestTarget(ReadOnlySpan<RayHit> hits)
-    {
-        foreach (var hit in hits)
+        foreach (var hit in LookAhead(interactionDistance))
         {
             var thing = hit.SceneObject;
             var target = new RaycastTarget(hit, thing.FindInParents<Windows_IInteractable>(), thing.FindInParents<Windows_IGrabbable>());
             if (target.hasHit) return target;
         }
         return default;
+    }
+
+    private void Advise()
+    {
+        if (GetPlayerCamera() is not { } eyes) return;
+        var pointer = Screen.Current.CursorLocked ? Ahead(eyes) : eyes.ScreenRay(Input.MousePosition);
+        UseAdvice.Give(pointer, Ahead(eyes), interactionDistance);
     }
 
     private void Hover(RaycastTarget target)
@@ -212,18 +179,19 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
         else OnInteractableExit();
     }
 
-    private void TryInteract()
+    private bool TryInteract()
     {
-        if (currentInteractable?.CanInteract(SceneObject) != true) return;
+        if (currentInteractable?.CanInteract(SceneObject) != true) return false;
         Log.Info($"[Interact] Interacting with {currentInteractableObject!.Name}");
         currentInteractable.Interact(NetworkObject);
+        return true;
     }
 
     // ---- holding ----
 
-    private void TryGrab()
+    private bool TryGrab()
     {
-        if (currentGrabbable is not { HasOwner: false } thing || !RoomPermissionHelper.LocalUserCanGrabItems()) return;
+        if (currentGrabbable is not { HasOwner: false } thing || !RoomPermissionHelper.LocalUserCanGrabItems()) return false;
         Log.Info($"[Grab] Grabbing {currentGrabbableObject!.Name}");
         activeGrabbedObject = thing;
         _grabTime = Time.Now;
@@ -232,6 +200,7 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
         SetGrabArmPose(true);
         OnInteractableExit();
         OnGrabbableExit();
+        return true;
     }
 
     private void Hold(Windows_IGrabbable held)
@@ -280,7 +249,7 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
         if (part == null)
         {
             Log.Info("[TryDelete] No target found.");
-            Advise(aimed: default);
+            Advise();
             return;
         }
         Log.Info($"[TryDelete] Targeted {kind}: {part.Name}");
