@@ -86,6 +86,9 @@ public sealed class ObjectProxyTest
     [InlineData("local h = Find('Hoop') h:AddComp('Light') h:ToggleComp('Light', false) h:ToggleComp('Collider', false) "
         + "return h.lightOn, h.colEnabled",
         "false true")]
+    [InlineData("self:AddComp('TeleportArea') self:AddComp('GrabScaler') self:GetComp('TeleportArea').slopeLimit = 20 "
+        + "return self:GetComp('TeleportArea').slopeLimit, self:GetComp('GrabScaler').maximumRatio, self:AddComp('StartPosition')",
+        "20 2 true")]
     [InlineData("local t = self:GetComp('Transform') local same = t == self:GetComp('Transform') self:AddComp('Light') "
         + "return same, t == self:GetComp('Transform'), t", "true false LuaComponentProxy")]
     [InlineData("local f = Find('Field') f.rectW = 50 f.rectH = 20 f.inputText = 7 f.inputPlaceholder = 'نام' "

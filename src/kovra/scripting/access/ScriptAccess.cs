@@ -37,6 +37,8 @@ public sealed class ScriptAccess
         typeof(CircleCollider2D),
         typeof(Interactable),
         typeof(GrabInteractable),
+        typeof(GrabScaler),
+        typeof(TeleportArea),
         typeof(RectTransform),
         typeof(Canvas),
         typeof(OpacityGroup),
@@ -56,6 +58,7 @@ public sealed class ScriptAccess
         typeof(ScrollBar),
         typeof(ScrollView),
         typeof(NetworkObject),
+        typeof(StartPosition),
     ];
 
     /// <summary>
