@@ -12,14 +12,8 @@ internal sealed class KeptPlaces(SessionClock clock)
 
     public int CountFor(NetworkGuest newcomer)
     {
-        ForgetOld();
+        _places.RemoveAll(place => place.Until < clock.Local);
         return _places.Count(place => place.Guest != newcomer);
-    }
-
-    public bool HasOneOf(NetworkGuest guest)
-    {
-        ForgetOld();
-        return _places.Exists(place => place.Guest == guest);
     }
 
     public void GiveBack(NetworkGuest guest)
@@ -29,6 +23,4 @@ internal sealed class KeptPlaces(SessionClock clock)
     }
 
     public void Clear() => _places.Clear();
-
-    private void ForgetOld() => _places.RemoveAll(place => place.Until < clock.Local);
 }

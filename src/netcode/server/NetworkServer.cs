@@ -28,9 +28,6 @@ public static class NetworkServer
     /// <summary>The host's own client.</summary>
     public static NetworkConnection? LocalConnection => Connections.FirstOrDefault(static connection => connection.IsLocal);
 
-    /// <summary>They have lost the line, and their place is kept in case they come back.</summary>
-    public static bool Awaits(NetworkGuest guest) => Session.Awaits(guest);
-
     /// <summary>By network id, the oldest first.</summary>
     public static IReadOnlyDictionary<uint, NetworkObject> Spawned => Session.Objects.Spawned;
 

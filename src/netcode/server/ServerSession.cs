@@ -119,8 +119,6 @@ internal sealed class ServerSession : IDisposable
 
     public void Dispose() => Stop();
 
-    public bool Awaits(NetworkGuest guest) => _keptPlaces.HasOneOf(guest);
-
     public void Identify(NetworkConnection connection, string who)
     {
         if (!_knownGuests.TryGetValue(who, out var guest)) _knownGuests.Add(who, guest = new NetworkGuest(who, isKnown: true));

@@ -114,43 +114,25 @@ public sealed class SharingTest : IDisposable
         });
 
         mina.Leave();
-        _room.Seconds(18); // They might only have rejoined.
+        _room.Seconds(0.3f);
         Assert.StartsWith("Model_Jonas_Player", Assert.Single(_room.Server.All<NetworkModelLoader>()).Name);
         Assert.Single(models, model => model.Exists());
     }
 
     [Fact]
-    public void A_model_waits_for_who_rejoins_or_has_lost_the_line_is_theirs_again_and_leaves_when_they_stay_away()
+    public void Two_who_share_an_account_have_a_model_each_which_goes_when_its_sender_loses_the_line()
     {
-        // A room of its own, because minutes pass here and few frames do for that.
-        using var room = new TestRoom(scene: MediaKit.AddSpawners, framesPerSecond: 10);
-        var (mina, jonas) = (room.Enter("Mina"), room.Enter("Jonas"));
-        var account = mina.Do(() => ClientSessionManager.CurrentUser!.token);
-        Models(mina).SpawnModel($"{_files.Address}/avatars/1.glb", "First", ".glb");
-        room.Await(() => Models(mina).OwnModel != null);
-        var first = jonas.Find<NetworkModelLoader>();
-        mina.Manager.Disconnect();
-        mina.Manager.StartClient();
-        room.Await(() => mina.IsIn);
-        mina.LoseLine(() => room.Until(() => !room.Server.Sees(mina)));
-        room.Seconds(20);
-        Assert.True(first.Exists());
-        Assert.Same(mina.Copy(first).SceneObject, Models(mina).OwnModel);
+        using var backend = new LocalBackend();
+        using var room = new TestRoom(MediaKit.AddSpawners, backend: backend.Address);
+        var (one, other) = (Enter(), Enter());
+        Models(one).CmdSpawnModel("", "One", ".glb", default, Quaternion.Identity);
+        Models(other).CmdSpawnModel("", "Other", ".glb", default, Quaternion.Identity);
+        room.Until(() => room.Server.All<NetworkModelLoader>().Count == 2);
+        one.LoseLine();
+        room.Until(() => room.Server.All<NetworkModelLoader>() is [{ Name: var left }] && left.StartsWith("Model_Other_Player"));
+        Assert.Single(one.All<NetworkModelLoader>());
 
-        // Long enough to give up, to return to the lobby, and to come from there.
-        mina.Kill();
-        room.Seconds(240);
-        mina = room.Enter("Mina", token: account);
-        room.Seconds(240);
-        Assert.True(first.Exists());
-        Models(mina).SpawnModel($"{_files.Address}/avatars/2.glb", "Second", ".glb");
-        room.Until(() => !first.Exists());
-
-        var second = jonas.Find<NetworkModelLoader>();
-        mina.Kill();
-        room.Seconds(240);
-        Assert.True(second.Exists());
-        room.Until(() => !second.Exists(), mostSeconds: 100);
+        Person Enter() => room.Enter("Eve", token: TestSession.TokenOf(backend, TestSession.Mina));
     }
 
     [Theory, InlineData("avatars/1.glb", ".glb"), InlineData("far a+b.obj", ".obj")]

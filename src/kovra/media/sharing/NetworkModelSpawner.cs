@@ -4,7 +4,7 @@ using Kovra.Netcode;
 
 namespace Kovra.Network;
 
-/// <summary>Puts 3D models into the room. Each guest has one: it gives way to the next, and leaves with its guest.</summary>
+/// <summary>Puts 3D models into the room. Each connection has one: it gives way to the next, and leaves with its sender.</summary>
 public sealed partial class NetworkModelSpawner : SharedFileSpawner
 {
     /// <summary>Metres. No honest client reports more.</summary>
@@ -13,29 +13,19 @@ public sealed partial class NetworkModelSpawner : SharedFileSpawner
     /// <summary>Metres below a new model in which it finds a floor.</summary>
     private const float DeepestFloor = 10;
 
-    /// <summary>
-    /// For whoever has left of their own will: the tablet's Rejoin does that, too, and on a busy server takes as long as any return.
-    /// </summary>
-    private const int SecondsToRejoin = 17;
-
-    /// <summary>For whoever has lost the line, has read why in the lobby, and enters again once the network is back.</summary>
-    private const int SecondsToReturn = 300;
-
     public Template? grabbableModelTemplate;
 
     /// <summary>A model can have a million triangles, and every client draws all of them.</summary>
-    private readonly SpawnQuota playerModels = new(perGuest: 1, perRoom: 12);
+    public int maxModelsInRoom = 12;
+
+    /// <summary>On the server.</summary>
+    private readonly Dictionary<NetworkConnection, SceneObject> playerModels = [];
     private MultiPlatformNetworkManager? _manager;
 
     /// <summary>On a client: the last one that it has put up. The next one takes its place.</summary>
-    public SceneObject? OwnModel => Own.ServerRun == NetworkClient.ServerRun ? NetworkObject.Find(Own.NetworkId)?.SceneObject : null;
-
-    public int maxModelsInRoom { get => (int)playerModels.PerRoom; set => playerModels.PerRoom = value; }
+    [NotInScenes] public SceneObject? OwnModel { get => field.OrNone(); private set; }
 
     public static NetworkModelSpawner? Instance => SceneSingleton.Get<NetworkModelSpawner>() ?? Search.First<NetworkModelSpawner>();
-
-    // Whoever comes back after an outage finds another copy of it, with the same number, in a room that may have been loaded anew.
-    private static ref (ulong ServerRun, uint NetworkId) Own => ref World.Current.Service<State>().Own;
 
     [Command(FromAnyone = true)]
     public partial void CmdSpawnModel(string? url, string? name, string? extension, Vector3 position, Quaternion rotation);
@@ -66,7 +56,7 @@ public sealed partial class NetworkModelSpawner : SharedFileSpawner
 
     protected override void OnArrived(SceneObject container)
     {
-        Own = (NetworkClient.ServerRun, container.Find<NetworkObject>()!.NetworkId);
+        OwnModel = container;
         // Where the room says how high things appear, they stay there.
         if (spawnOffset == null && container.Find<NetworkModelLoader>() is { Model: not null } loader) CmdSetDownModel(loader.Height);
     }
@@ -84,8 +74,9 @@ public sealed partial class NetworkModelSpawner : SharedFileSpawner
     private void RunCmdSpawnModel(string? url, string? name, string? extension, Vector3 position, Quaternion rotation)
     {
         if (Sender is not { } sender || !RoomPermissionHelper.ServerConnectionCanSpawnContent(sender)) return;
-        var old = playerModels.NewestOf(sender.Guest);
-        if (!Admits(url, position, rotation, isFull: old == null && !playerModels.HasRoomFor(sender))) return;
+        var old = ModelOf(sender);
+        var isFull = old == null && playerModels.Values.Count(static model => model.Exists()) >= maxModelsInRoom;
+        if (!Admits(url, position, rotation, isFull)) return;
         if (grabbableModelTemplate == null)
         {
             Log.Error("[NetworkModelSpawner] The model template is not assigned.");
@@ -103,13 +94,13 @@ public sealed partial class NetworkModelSpawner : SharedFileSpawner
         container.Name = $"Model_{name}_Player{sender.Id}";
         container.FindOrAdd<NetworkModelLoader>().ServerInitialize(url, name, PeerText.OneLine(extension));
         NetworkServer.Spawn(container);
-        playerModels.Add(container, sender);
+        playerModels[sender] = container;
         Log.Info($"✅ [Server] Model spawned and tracked for player (Connection {sender.Id}). Total tracked models: {playerModels.Count}");
     }
 
     private void RunCmdSetDownModel(float height)
     {
-        if (Sender is not { } sender || height is < 0 or > Tallest || playerModels.NewestOf(sender.Guest) is not { } model) return;
+        if (Sender is not { } sender || height is < 0 or > Tallest || ModelOf(sender) is not { } model) return;
         // Whoever has taken it meanwhile has put it elsewhere.
         var (place, start) = (model.Transform, model.Find<GrabbableSpawnSnapshot>());
         if (start?.TryGetSpawnTransform(out var position, out _) != true || position != place.Position) return;
@@ -119,23 +110,16 @@ public sealed partial class NetworkModelSpawner : SharedFileSpawner
         start.RecordSnapshot();
     }
 
-    private void OnServerDisconnect(NetworkConnection connection) => StartRoutine(RemoveModelUnlessBack(connection));
-
-    private IEnumerator<Wait> RemoveModelUnlessBack(NetworkConnection connection)
+    private void OnServerDisconnect(NetworkConnection connection)
     {
-        for (var left = NetworkServer.Awaits(connection.Guest) ? SecondsToReturn : SecondsToRejoin; left > 0; left--)
+        if (ModelOf(connection) is { } model)
         {
-            yield return Wait.RealSeconds(1); // A room's script may change how fast its time passes.
-            // They are back, or their other device is still here.
-            if (NetworkServer.Connections.Any(other => other.IsAuthenticated && other.Guest == connection.Guest)) yield break;
+            Log.Info($"🗑️ [Server] Destroying model for disconnected player (Connection {connection.Id})");
+            NetworkServer.Destroy(model.Find<NetworkObject>()!);
         }
-        if (playerModels.NewestOf(connection.Guest) is not { } model) yield break;
-        Log.Info($"🗑️ [Server] Destroying model for disconnected player (Connection {connection.Id})");
-        NetworkServer.Destroy(model.Find<NetworkObject>()!);
+        playerModels.Remove(connection);
     }
 
-    private sealed class State
-    {
-        public (ulong ServerRun, uint NetworkId) Own;
-    }
+    /// <summary>Null once somebody has deleted it.</summary>
+    private SceneObject? ModelOf(NetworkConnection sender) => playerModels.GetValueOrDefault(sender).OrNone();
 }

@@ -13,11 +13,10 @@ internal sealed class SpawnQuota(float perGuest, float perRoom)
 
     public float PerGuest { get; set; } = perGuest;
     public float PerRoom { get; set; } = perRoom;
-    public int Count => _inRoom.Count;
 
     public bool HasRoomFor(NetworkConnection? sender, float cost = 1)
     {
-        ForgetDeleted();
+        _inRoom.RemoveAll(static entry => !entry.Thing.Exists() || entry.Thing.IsBeingDestroyed);
         var (ofGuest, ofAll) = (cost, cost);
         foreach (var entry in _inRoom)
         {
@@ -28,12 +27,4 @@ internal sealed class SpawnQuota(float perGuest, float perRoom)
     }
 
     public void Add(SceneObject thing, NetworkConnection? sender, float cost = 1) => _inRoom.Add((thing, sender?.Guest, cost));
-
-    public SceneObject? NewestOf(NetworkGuest guest)
-    {
-        ForgetDeleted();
-        return _inRoom.FindLast(entry => entry.Guest == guest).Thing;
-    }
-
-    private void ForgetDeleted() => _inRoom.RemoveAll(static entry => !entry.Thing.Exists() || entry.Thing.IsBeingDestroyed);
 }
