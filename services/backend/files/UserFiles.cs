@@ -83,9 +83,9 @@ public sealed class UserFiles(Database database, Links links, string folder)
     private object Tell(UserFile file) =>
         Tell(file.Id, file.Name, file.MimeType, links.Absolute($"/media/files/{file.StoredAs}"), file.CreatedAt);
 
-    private object Tell(SampleFile file) => Tell(file.Id, file.Name, file.MimeType, links.Absolute(file.Path), Catalogue.MadeAt);
+    private object Tell(SampleFile file) => Tell(file.Id, file.Name, file.MimeType, links.Absolute(file.Path), createdAt: null);
 
-    private static object Tell(int id, string name, string mimeType, string url, string createdAt) => new
+    private static object Tell(int id, string name, string mimeType, string url, string? createdAt) => new
     {
         id,
         name,

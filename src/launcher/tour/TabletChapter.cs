@@ -1,9 +1,7 @@
-using System.Text.RegularExpressions;
-
 namespace Kovra.Launcher;
 
 /// <summary>Mina takes a picture of herself while Jonas has his camera open too, hangs it up, and writes a note.</summary>
-internal static partial class TabletChapter
+internal static class TabletChapter
 {
     public static void Play(Tour tour)
     {
@@ -24,7 +22,7 @@ internal static partial class TabletChapter
 
         mina.Click("Capture");
         Open(mina, "Files");
-        mina.Click(FindPhoto(mina));
+        mina.Click("File_Screenshot");
         tour.Show(mina, "files", "The picture is among her files");
         jonas.WaitFor("SharedImage");
 
@@ -36,20 +34,6 @@ internal static partial class TabletChapter
         PutAway(mina);
         tour.Show(mina, "room", "Picture and note in the room");
     }
-
-    /// <summary>Its name begins with the time at which it was taken. The upload takes a moment.</summary>
-    private static string FindPhoto(Visitor visitor)
-    {
-        for (var tries = 0; tries < 60; tries++, visitor.Wait(0.5))
-        {
-            var page = visitor.Do("tree", new { @object = "Files" })!.ToJsonString();
-            if (Photo().Match(page) is { Success: true, Value: var row }) return row;
-        }
-        throw new LaunchException("The photo is not among the files.");
-    }
-
-    [GeneratedRegex("File_[^\"]+ Screenshot")]
-    private static partial Regex Photo();
 
     private static void Open(Visitor visitor, string app)
     {

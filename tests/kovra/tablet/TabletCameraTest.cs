@@ -1,3 +1,4 @@
+using System.Globalization;
 using System.Numerics;
 using Kovra.Engine;
 using Kovra.Network;
@@ -166,6 +167,26 @@ public sealed class TabletCameraTest : IDisposable
         _place.UploadAnswer.SetResult(500);
         _ = _mina.Do(() => shutter.Upload(new Picture(8, 8)));
         Room.Await(() => _mina.Reads("The picture was not saved"));
+    }
+
+    [Fact]
+    public void Photos_have_one_name_and_the_list_tells_them_apart_by_the_time_at_the_backend()
+    {
+        _place.UploadAnswer.SetResult(200);
+        var before = _place.Files.Count;
+        var shutter = _mina.Find<TabletShutter>();
+        for (var photo = 0; photo < 2; photo++)
+        {
+            _ = _mina.Do(() => shutter.Upload(new Picture(8, 8)));
+            Room.Await(() => !shutter.isProcessing);
+        }
+        _place.OpenFiles(_mina);
+        var photos = _mina.All<FileItemUI>().Take(2).Select(row => (row.fileNameText!.Text, row.fileTimeText!.Text));
+        Assert.Equal([("Screenshot", TimeOf(before + 1)), ("Screenshot", TimeOf(before))], photos);
+        _mina.SaveTabletPicture("photos");
+
+        string TimeOf(int second) => new DateTime(2026, 6, 28, 14, 30, second, DateTimeKind.Utc)
+            .ToLocalTime().ToString("d MMM HH:mm:ss", CultureInfo.InvariantCulture);
     }
 
     [Fact]

@@ -1,5 +1,6 @@
 using System.Numerics;
 using System.Text.Json;
+using System.Text.RegularExpressions;
 using Kovra.Engine;
 using Kovra.Network;
 using Kovra.Tests.Media;
@@ -8,7 +9,7 @@ using Kovra.UI;
 namespace Kovra.Tests.Tablets;
 
 /// <summary>A room with a TV and all spawners, and a backend that gives everybody the same files and takes uploads.</summary>
-internal sealed class TabletRoom : IDisposable
+internal sealed partial class TabletRoom : IDisposable
 {
     private static readonly string TooLongForOthers = "signed.pdf?" + new string('a', SharedAddress.Longest);
 
@@ -100,6 +101,10 @@ internal sealed class TabletRoom : IDisposable
     /// <summary>Backends may leave out their own address.</summary>
     public static object Describe(string name, string type, string path) => new { id = 1, name, type, url = $"/{path}" };
 
+    /// <summary>The field of that name in a form, after the lines that describe it.</summary>
+    [GeneratedRegex(@"name=""?name\b.*?\r\n\r\n(.*?)\r\n", RegexOptions.Singleline)]
+    private static partial Regex UploadName();
+
     private static void Furnish(Action? more)
     {
         MediaKit.AddTv(position: new Vector3(0, 2, 8));
@@ -114,7 +119,9 @@ internal sealed class TabletRoom : IDisposable
         else if (request.Path == "/api/v1/uploadUserFile")
         {
             var status = await UploadAnswer.Task;
-            if (status == 200) Files.Insert(0, Describe("Screenshot", "image", "media/valley.jpg"));
+            var name = UploadName().Match(request.Text).Groups[1].Value;
+            var createdAt = $"2026-06-28T14:30:{Files.Count}Z";
+            if (status == 200) Files.Insert(0, new { id = 1, name, type = "image", url = "/media/valley.jpg", createdAt });
             await reply.Send(status, "{}");
         }
         else await MediaKit.Answer(request, reply, OddFiles);

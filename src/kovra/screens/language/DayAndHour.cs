@@ -3,6 +3,8 @@ using System.Globalization;
 /// <summary>Says when something begins, as people say it: in the user's language, calendar and time zone.</summary>
 public static class DayAndHour
 {
+    private static CultureInfo Culture => Texts.ReadRightToLeft ? CultureInfo.GetCultureInfo("fa-IR") : CultureInfo.InvariantCulture;
+
     public static string Of(DateTimeOffset moment) => Of(moment.ToLocalTime(), DateTimeOffset.Now);
 
     /// <summary>Both in the time zone of the reader.</summary>
@@ -17,11 +19,13 @@ public static class DayAndHour
         };
     }
 
+    /// <summary>Short, and to the second: that tells photos apart which were taken in a row.</summary>
+    public static string Exactly(DateTimeOffset moment) =>
+        Texts.InOwnDigits(moment.ToLocalTime().ToString("d MMM HH:mm:ss", Culture));
+
     private static string DayOf(DateTimeOffset moment, DateTimeOffset now)
     {
-        var (culture, format) = Texts.ReadRightToLeft
-            ? (CultureInfo.GetCultureInfo("fa-IR"), "dddd d MMMM")
-            : (CultureInfo.InvariantCulture, "dddd, d MMMM");
+        var (culture, format) = (Culture, Texts.ReadRightToLeft ? "dddd d MMMM" : "dddd, d MMMM");
         var isThisYear = culture.Calendar.GetYear(moment.DateTime) == culture.Calendar.GetYear(now.DateTime);
         return moment.ToString(isThisYear ? format : $"{format} yyyy", culture);
     }

@@ -1,4 +1,3 @@
-using System.Globalization;
 using Kovra.API;
 using Kovra.Engine;
 
@@ -36,9 +35,7 @@ public sealed class TabletShutter : Behaviour
         isProcessing = _isUploading = true;
         var jpeg = await Task.Run(() => PictureFile.ToJpeg(picture, JpegQuality));
         picture.Destroy();
-        // The time tells one from the next. It comes first, because lists cut the end of a long name.
-        var name = string.Create(CultureInfo.InvariantCulture, $"{DateTime.Now:yyyy-MM-dd HH.mm.ss} {screenshotName}");
-        KovraApiManager.Instance.UploadFile(name, jpeg, "screenshot.jpg", "image/jpeg", OnUploaded);
+        KovraApiManager.Instance.UploadFile(screenshotName, jpeg, "screenshot.jpg", "image/jpeg", OnUploaded);
     }
 
     protected override void OnCreated() => captureButton?.Clicked.AddListener(OnCaptureButtonClicked);

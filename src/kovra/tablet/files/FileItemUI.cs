@@ -1,3 +1,4 @@
+using System.Globalization;
 using Kovra.API.Models;
 using Kovra.Engine;
 
@@ -8,6 +9,9 @@ public sealed class FileItemUI : Behaviour
 {
     public Image? iconImage;
     public Label? fileNameText, fileTypeText;
+
+    /// <summary>When the backend got it: all photos have one name.</summary>
+    public Label? fileTimeText;
     public Button? selectButton;
     public Picture? imageIcon, videoIcon, pdfIcon, modelIcon, defaultIcon;
 
@@ -27,6 +31,9 @@ public sealed class FileItemUI : Behaviour
         var category = FileDataManager.GetFileCategory(fileData);
         fileNameText?.Text = fileData.name ?? "";
         fileTypeText?.Text = Texts.Of(TabletFileManagerUI.IsLocalDemoFile(fileData) ? "LOCAL" : fileData.type?.ToUpperInvariant() ?? "");
+        var hasTime = DateTimeOffset.TryParse(
+            fileData.created_at, CultureInfo.InvariantCulture, DateTimeStyles.AssumeUniversal, out var time);
+        fileTimeText?.Text = hasTime ? DayAndHour.Exactly(time) : "";
         iconImage?.Picture = GetIconForFile(category);
         iconImage?.Color = GetColorForFile(category);
     }
