@@ -103,64 +103,25 @@ public sealed class TabletPlayersTest : IDisposable
     }
 
     [Fact]
-    public void Whoever_opens_the_slides_that_the_room_sees_goes_on_from_their_page()
-    {
-        _place.OpenSlides(_mina);
-        _mina.Press("Next");
-        _mina.Press("Next");
-        _mina.Press("Cast");
-        Room.Until(() => Room.Server.Pdf().currentPage == 2);
-        var sara = _place.Enter("Sara");
-        _mina.Leave();
-        _place.OpenSlides(sara);
-        Assert.True(sara.Reads("3 / 10"));
-        sara.Press("Cast");
-        sara.Press("Next");
-        Room.Seconds(0.5f);
-        Assert.Equal(3, Room.Server.Pdf().currentPage);
-    }
-
-    [Fact]
-    public void A_presenter_who_has_lost_the_line_goes_on_with_the_slides_that_the_room_still_sees()
+    public void A_presenter_who_is_back_from_a_lost_line_opens_the_slides_at_the_first_page_and_casts_anew()
     {
         Room.Enter("Jonas");
         _place.OpenSlides(_mina);
         _mina.Press("Next");
         _mina.Press("Cast");
-        for (var page = 1; page < 3; page++)
-        {
-            Room.Until(() => _mina.Pdf().currentPage == page);
-            _mina.LoseLine();
-            _mina.TakeOutTablet();
-            _mina.OpenApp("Slides");
-            Room.Await(() => _mina.Reads($"{page + 1} / 10"));
-            Assert.True(_mina.Reads("Meeting well.pdf"));
-            _mina.Press("Next");
-        }
-        _mina.Press("Cast");
-        Room.Until(() => Room.Server.Pdf().pdfUrl == "");
+        Room.Until(() => Room.Server.Pdf().currentPage == 1);
         _mina.LoseLine();
         _mina.TakeOutTablet();
         _mina.OpenApp("Slides");
         Assert.True(_mina.Reads("No document is open"));
-    }
-
-    [Fact]
-    public void Slides_that_somebody_else_has_put_up_since_are_not_taken_for_ones_own()
-    {
         _place.OpenSlides(_mina);
+        Assert.True(_mina.Reads("1 / 10"));
+        _mina.Press("Next");
+        _mina.Press("Next");
+        Room.Seconds(0.5f);
+        Assert.Equal(1, Room.Server.Pdf().currentPage);
         _mina.Press("Cast");
-        Room.Until(() => Room.Server.Pdf().pdfUrl?.EndsWith("ten-pages.pdf") == true);
-        var sara = _place.Enter("Sara");
-        _place.OpenSlides(sara, "Agenda.pdf");
-        _mina.LoseLine(() => sara.Press("Cast"));
-        // Also when it becomes the same as before.
-        _place.OpenSlides(sara);
-        sara.Press("Cast");
-        Room.Until(() => _mina.Pdf().pdfUrl?.EndsWith("ten-pages.pdf") == true);
-        _mina.TakeOutTablet();
-        _mina.OpenApp("Slides");
-        Assert.True(_mina.Reads("No document is open"));
+        Room.Until(() => Room.Server.Pdf().currentPage == 2);
     }
 
     [Fact]
@@ -240,30 +201,6 @@ public sealed class TabletPlayersTest : IDisposable
         _mina.Press("App_Video");
         Room.Await(() => player.IsPlaying);
         Assert.Equal(casts ? Room.Server.Do(Room.Server.Video().GetCurrentPlaybackTime) : left, player.Time, 0.3);
-    }
-
-    [Fact]
-    public void A_film_that_the_room_still_sees_after_a_lost_line_can_be_paused_and_stopped()
-    {
-        Room.Enter("Jonas");
-        _place.OpenVideo(_mina);
-        _mina.Press("Cast");
-        var tv = Room.Server.Video();
-        Room.Until(() => tv.isPlaying);
-        _mina.Press("Sound");
-        _mina.Press("Level");
-        Room.Until(() => tv.currentVolume < 1);
-        _mina.LoseLine();
-        _mina.TakeOutTablet();
-        _mina.OpenApp("Video");
-        var player = _mina.Find<VideoPlayer>("Video");
-        Room.Await(() => player.IsPrepared);
-        Assert.Equal((true, tv.currentVolume), (player.SoundSource!.Mute, player.SoundSource.Volume));
-        Assert.Equal(Room.Server.Do(tv.GetCurrentPlaybackTime), player.Time, 0.3);
-        _mina.Press("Play");
-        Room.Until(() => !tv.isPlaying, mostSeconds: 1);
-        _mina.Press("Cast");
-        Assert.False(player.SoundSource.Mute);
     }
 
     [Fact]

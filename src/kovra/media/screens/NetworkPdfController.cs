@@ -109,7 +109,7 @@ public sealed partial class NetworkPdfController : TvController
 
     // ---- on a client ----
 
-    private void OnPdfUrlChanged(string? before, string? now) => OnAddressChanged();
+    private void OnPdfUrlChanged(string? before, string? now) => ShowWhatIsCast();
 
     protected override void ClearLocalDisplay()
     {

@@ -230,7 +230,7 @@ public sealed partial class NetworkVideoController : TvController
 
     // ---- on a client ----
 
-    private void OnUrlChanged(string? before, string? now) => OnAddressChanged();
+    private void OnUrlChanged(string? before, string? now) => ShowWhatIsCast();
 
     private void OnIsPlayingChanged(bool before, bool now) => ApplySyncedPlaybackState();
 

@@ -23,9 +23,6 @@ public abstract class TvController : NetworkComponent, IRoomTvRealm
     /// <summary>Of what it shows.</summary>
     internal abstract string? Address { get; }
 
-    /// <summary>On a client: what its user casts here. The tablet that did so goes with a lost line, and the next one goes on.</summary>
-    internal (string Url, string Title)? OwnCast { get; set; }
-
     /// <summary>On a client: something waits here until its user is back from another realm.</summary>
     internal bool HasMissedCommand => _missedCommand != null;
 
@@ -59,13 +56,6 @@ public abstract class TvController : NetworkComponent, IRoomTvRealm
         {
             if (Address == address) command();
         };
-    }
-
-    /// <summary>On a client.</summary>
-    protected void OnAddressChanged()
-    {
-        if (OwnCast is { } cast && Address != SharedAddress.ForOthers(cast.Url)) OwnCast = null;
-        ShowWhatIsCast();
     }
 
     /// <summary>On a client: shows what the TV has, or nothing to somebody in another realm.</summary>

@@ -15,16 +15,11 @@ internal sealed class CastWatch
     private string? _address;
     private double _answerDue;
 
-    public void Begin(IEnumerable<TvController> tvs, string url, string? title)
+    public void Begin(string url)
     {
         _address = SharedAddress.ForOthers(url);
         _answerDue = Time.UnscaledNow + SecondsForAnswer;
-        foreach (var tv in tvs) tv.OwnCast = (url, title ?? "");
     }
-
-    /// <summary>What the user's former tablet has cast and one of these still shows.</summary>
-    public static (string Url, string Title)? FindLeft(IEnumerable<TvController> tvs) =>
-        tvs.FirstOrDefault(static tv => tv.OwnCast is { } cast && tv.Address == SharedAddress.ForOthers(cast.Url))?.OwnCast;
 
     /// <summary>Ask in every frame. When it has, the presenter is told.</summary>
     public bool HasEnded<T>(List<T> tvs) where T : TvController

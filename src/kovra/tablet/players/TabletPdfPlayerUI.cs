@@ -67,8 +67,11 @@ public sealed class TabletPdfPlayerUI : Behaviour
             RefreshCastButton();
             return;
         }
-        BeginCast(currentUrl!, titleText?.Text);
+        _castingControllers.AddRange(RoomTvCastHelper.GetPdfControllersForLocalPlayer());
+        isCasting = true;
+        _castWatch.Begin(currentUrl!);
         foreach (var video in RoomTvCastHelper.GetVideoControllersForLocalPlayer()) video.OrNone()?.CmdStop();
+        TabletCastButton.Show(castButton, true, castingColor);
         Broadcast(tv => tv.CmdSetPdf(currentUrl, document.PageCount));
         Broadcast(tv => tv.CmdSetPage(currentPage));
     }
@@ -96,8 +99,8 @@ public sealed class TabletPdfPlayerUI : Behaviour
 
     protected override void OnEnabled()
     {
-        _whileEnabled.To(RoomTvCastHelper.CastAvailabilityChanged, OnScreensChanged);
-        OnScreensChanged();
+        _whileEnabled.To(RoomTvCastHelper.CastAvailabilityChanged, RefreshCastButton);
+        RefreshCastButton();
         ShowState();
     }
 
@@ -169,9 +172,7 @@ public sealed class TabletPdfPlayerUI : Behaviour
         ReplacePicture(null);
         titleText?.Text = name ?? "";
         Log.Info("[TabletPdfPlayerUI] PDF initialized for tablet.");
-        // Who lost the line in the middle of their slides would else lead the whole room back to the first.
-        var address = SharedAddress.ForOthers(currentUrl);
-        ShowPage(RoomTvCastHelper.GetPdfControllersForLocalPlayer().FirstOrDefault(tv => tv.Address == address)?.currentPage ?? 0);
+        ShowPage(0);
     }
 
     private void ShowState()
@@ -216,23 +217,6 @@ public sealed class TabletPdfPlayerUI : Behaviour
 
     // ---- casting ----
 
-    private void OnScreensChanged()
-    {
-        RefreshCastButton();
-        if (_open != null || isLoading) return;
-        if (CastWatch.FindLeft(RoomTvCastHelper.GetPdfControllersForLocalPlayer()) is not var (url, title)) return;
-        OpenPdf(url, title);
-        BeginCast(url, title);
-    }
-
-    private void BeginCast(string url, string? title)
-    {
-        _castingControllers.AddRange(RoomTvCastHelper.GetPdfControllersForLocalPlayer());
-        isCasting = true;
-        _castWatch.Begin(_castingControllers, url, title);
-        TabletCastButton.Show(castButton, true, castingColor);
-    }
-
     private void Broadcast(Action<NetworkPdfController> command)
     {
         foreach (var tv in _castingControllers) tv.OrNone()?.TellWhenInReach(() => command(tv));
@@ -242,7 +226,6 @@ public sealed class TabletPdfPlayerUI : Behaviour
     private void ForgetCast()
     {
         isCasting = false;
-        foreach (var tv in _castingControllers) tv.OwnCast = null;
         _castingControllers.Clear();
         TabletCastButton.Show(castButton, false, normalColor);
         RefreshCastButton();

@@ -66,9 +66,9 @@ public sealed class TabletVideoPlayerUI : VideoPanel
 
     protected override void OnEnabled()
     {
-        _whileEnabled.To(RoomTvCastHelper.CastAvailabilityChanged, OnScreensChanged);
+        _whileEnabled.To(RoomTvCastHelper.CastAvailabilityChanged, RefreshCastButton);
+        RefreshCastButton();
         PrepareCurrent();
-        OnScreensChanged();
     }
 
     protected override void Tick()
@@ -91,7 +91,7 @@ public sealed class TabletVideoPlayerUI : VideoPanel
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
-        foreach (var tv in _networkControllers) tv.IsControllingUser = false;
+        ReleaseScreens();
     }
 
     protected override void OnVideoPrepared()
@@ -134,17 +134,6 @@ public sealed class TabletVideoPlayerUI : VideoPanel
 
     // ---- casting ----
 
-    private void OnScreensChanged()
-    {
-        RefreshCastButton();
-        var tvs = RoomTvCastHelper.GetVideoControllersForLocalPlayer();
-        if (!string.IsNullOrEmpty(_currentUrl) || CastWatch.FindLeft(tvs) is not var (url, title)) return;
-        Audio.Volume = tvs[0].currentVolume;
-        OpenVideo(url, title);
-        TakeScreens();
-        ShowCast();
-    }
-
     private void OnCastClicked()
     {
         if (IsCasting) StopCast(tv => tv.CmdPause());
@@ -170,16 +159,10 @@ public sealed class TabletVideoPlayerUI : VideoPanel
         // The room would see nothing but the last picture of a film that has run out here.
         if (Player.Length > 0 && Player.Time >= Player.Length) Player.Play();
         spawner.SpawnVideo(_currentUrl, _currentTitle, null, Player.Length);
-        TakeScreens();
+        _networkControllers.AddRange(RoomTvCastHelper.GetVideoControllersForLocalPlayer());
+        _castWatch.Begin(_currentUrl!);
         foreach (var tv in _networkControllers) WholeState(tv)();
         ShowCast();
-    }
-
-    private void TakeScreens()
-    {
-        _networkControllers.AddRange(RoomTvCastHelper.GetVideoControllersForLocalPlayer());
-        _castWatch.Begin(_networkControllers, _currentUrl!, _currentTitle);
-        foreach (var tv in _networkControllers) tv.IsControllingUser = true;
     }
 
     private void ClearScreens()
@@ -206,11 +189,7 @@ public sealed class TabletVideoPlayerUI : VideoPanel
 
     private void ReleaseScreens()
     {
-        foreach (var tv in _networkControllers)
-        {
-            tv.IsControllingUser = false;
-            tv.OwnCast = null;
-        }
+        foreach (var tv in _networkControllers) tv.IsControllingUser = false;
         _networkControllers.Clear();
     }
 
