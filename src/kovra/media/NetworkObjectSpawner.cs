@@ -17,7 +17,7 @@ public sealed partial class NetworkObjectSpawner : BoundedSpawner
     private const string NotConnected = "❌ NetworkObjectSpawner: Not connected to network.";
     private const string AdminsOnly = "[NetworkObjectSpawner] Spawning is restricted to admins in this room.";
 
-    public List<Template?> spawnableTemplates = [];
+    [OpenToPacks] public List<Template?> spawnableTemplates = [];
 
     private readonly GuestAllowance _thingRate = new(ThingsAtOnce, ThingsPerSecond);
     private readonly GuestAllowance _blastRate = new(BlastsAtOnce, 1.0 / SecondsPerBlast);

@@ -1,4 +1,5 @@
 using Kovra.Engine;
+using Kovra.Network;
 
 namespace Kovra.Tests;
 
@@ -7,6 +8,8 @@ public sealed class PackAccessTest : IDisposable
 {
     private readonly TestWorld _world = new();
     private readonly DirectoryInfo _pack = Directory.CreateTempSubdirectory("kovra-pack-");
+
+    public PackAccessTest() => ProjectLayers.Name(); // Things that people can take lie on one.
 
     public void Dispose()
     {
@@ -46,16 +49,21 @@ public sealed class PackAccessTest : IDisposable
     public void It_can_set_what_is_offered_and_use_its_own_templates_in_each_other()
     {
         File.WriteAllText(Path.Combine(_pack.FullName, "Entrance.template.yaml"), "template: RoomSession");
+        File.WriteAllText(Path.Combine(_pack.FullName, "Balloon.template.yaml"), "NetworkObject:");
         File.WriteAllText(Path.Combine(_pack.FullName, "slides.texture.yaml"), "width: 640");
         var room = Read("""
-            - { template: Entrance, SimpleNetworkManager: { sendRate: 60 } }
+            - template: Entrance
+              SimpleNetworkManager: { sendRate: 60 }
+              parts: { Spawners/Objects: { NetworkObjectSpawner: { spawnableTemplates: [ConfettiBlast, DrawLineObject, Balloon] } } }
             - { name: Lamp, Light: { intensity: 2 } }
             - { name: Switch, Button: { text: "On", clicked: { Lamp: Light.Destroy } } }
             - { name: Reset, Button: { text: "Reset", clicked: { Entrance/Administration: ResetRoom } } }
             - { name: Gate, RoomAnimatorReset: { idleStateName: Shut } }
             - { name: Ball, NetworkThrowableObject: { throwSpeedThreshold: 2 } }
             - { name: Throwables, NetworkThrowableManager: { keepList: [Ball] } }
-            - { template: RoomMedia, NetworkImageSpawner: { spawnDistance: 4, spawnOffset: [0, 2, 0] } }
+            - template: RoomMedia
+              NetworkImageSpawner: { spawnDistance: 4, spawnOffset: [0, 2, 0], maxImagesPerGuest: 20, maxImagesInRoom: 60 }
+              NetworkModelSpawner: { maxModelsInRoom: 4 }
             - { name: TV, NetworkPdfController: { renderTexture: slides }, Network360VideoController: { renderTexture: slides } }
             - { name: Wall, MeshRenderer: { sharedMaterials: { mainTex: slides } }, Camera: { target: slides } }
             - { name: Stickers, StickerMenuManager: { stickerButtonTemplate: StickerButton, stickerDatabase: StickerDatabase } }
@@ -66,6 +74,8 @@ public sealed class PackAccessTest : IDisposable
         Assert.Empty(room.Mistakes);
         var texture = _world.World.Scenes.LoadNow("Room", room.Make).FindByPath("Wall")!.Find<Camera>()!.Target!;
         Assert.Equal((640, 720), (texture.Width, texture.Height));
+        Assert.Equal(["ConfettiBlast", "DrawLineObject", "Balloon"],
+            Search.First<NetworkObjectSpawner>(alsoInactive: true)!.spawnableTemplates.Select(template => template!.Plan.Name));
         Assert.Same(texture, Search.ByName("Wall")!.Find<MeshRenderer>()!.SharedMaterial!.GetTexture(Material.MainTexture));
     }
 

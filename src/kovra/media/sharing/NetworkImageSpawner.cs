@@ -12,8 +12,8 @@ public sealed partial class NetworkImageSpawner : SharedFileSpawner
     /// <summary>Each picture costs every client up to 22 MB.</summary>
     private readonly SpawnQuota _images = new(perGuest: 12, perRoom: 32);
 
-    public int maxImagesInRoom { get => (int)_images.PerRoom; set => _images.PerRoom = value; }
-    public int maxImagesPerGuest { get => (int)_images.PerGuest; set => _images.PerGuest = value; }
+    [OpenToPacks] public int maxImagesInRoom { get => (int)_images.PerRoom; set => _images.PerRoom = value; }
+    [OpenToPacks] public int maxImagesPerGuest { get => (int)_images.PerGuest; set => _images.PerGuest = value; }
 
     public static NetworkImageSpawner? Instance => SceneSingleton.Get<NetworkImageSpawner>() ?? Search.First<NetworkImageSpawner>();
 

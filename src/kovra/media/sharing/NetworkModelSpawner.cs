@@ -16,7 +16,7 @@ public sealed partial class NetworkModelSpawner : SharedFileSpawner
     public Template? grabbableModelTemplate;
 
     /// <summary>A model can have a million triangles, and every client draws all of them.</summary>
-    public int maxModelsInRoom = 12;
+    [OpenToPacks] public int maxModelsInRoom = 12;
 
     /// <summary>On the server.</summary>
     private readonly Dictionary<NetworkConnection, SceneObject> playerModels = [];
