@@ -17,10 +17,8 @@ public sealed partial class NetworkVoiceChat : NetworkComponent
     private VoiceReceiver? _receiver;
     private VoicePlayback? _playback;
     private double _muteAwaitedUntil;
-    private bool _toldSilent;
 
     [Synced(Hook = nameof(OnMutedChanged))] private partial bool isMuted { get; set; }
-    [Synced] private partial bool isSilent { get; set; }
 
     /// <summary>Every raw frame of the microphone, also while muted or suppressed. Another thread needs it handed over.</summary>
     public static VoiceFrameEvent LocalPcmFrame => OfWorld.LocalPcmFrame;
@@ -33,9 +31,6 @@ public sealed partial class NetworkVoiceChat : NetworkComponent
         NetworkClient.LocalPlayer.OrNone()?.Find<NetworkBasePlayer>()?.networkVoiceChat ?? ResolveFrom(NetworkClient.LocalPlayer);
 
     [NotInScenes] public bool IsMuted => isMuted;
-
-    /// <summary>Known on every copy. From somebody who is muted or has no microphone, others would wait in vain for an answer.</summary>
-    [NotInScenes] public bool CanAnswer => !isMuted && !isSilent;
     public SceneEvent<bool> OnMuteStateChanged { get; } = new();
 
     [NotInScenes] public float LipSyncLevel { get => _lipSync.Level; set => _lipSync.Level = value; }
@@ -77,7 +72,6 @@ public sealed partial class NetworkVoiceChat : NetworkComponent
     // ---- speaking ----
 
     [Command] public partial void CmdSetMute(bool muted);
-    [Command] private partial void CmdSetSilent(bool silent);
     [Command] public partial void CmdSendVoiceOpus(ReadOnlySpan<byte> payload);
 
     public void StartMicrophone() => _local?.StartMicrophone();
@@ -108,8 +102,6 @@ public sealed partial class NetworkVoiceChat : NetworkComponent
     }
 
     private void RunCmdSetMute(bool muted) => isMuted = muted;
-
-    private void RunCmdSetSilent(bool silent) => isSilent = silent;
 
     private void OnMutedChanged(bool before, bool now)
     {
@@ -228,7 +220,6 @@ public sealed partial class NetworkVoiceChat : NetworkComponent
         if (debugLogs) Log.Info($"[Voice] OnStartLocalPlayer: {SpeakerName}");
         _local = new LocalVoice(this);
         _zones = new VoiceZoneReporter(this);
-        _toldSilent = false;
         if (OfWorld.MutedIn is { } room && room == NetworkManager.singleton) MuteAgain();
         if (autoStartMic) StartMicrophone();
     }
@@ -261,7 +252,6 @@ public sealed partial class NetworkVoiceChat : NetworkComponent
         if (_muteAwaitedUntil == 0) OfWorld.MutedIn = isMuted ? NetworkManager.singleton : null;
         _zones?.TryReportVoiceZoneFromPosition();
         _local.Tick();
-        if (_toldSilent != _local.IsSilent) CmdSetSilent(_toldSilent = _local.IsSilent);
     }
 
     protected override void LateTick()

@@ -58,7 +58,7 @@ public class RoomStateTest
     public void A_latecomer_reads_the_name_on_a_tag_that_is_parallel_to_the_view(string name)
     {
         using var room = new TestRoom(startYaw: 90);
-        var mina = room.EnterDesktop(name, settings: usual => usual with { Microphones = "Desk=440" });
+        var mina = room.EnterDesktop(name);
         mina.Hold(0.5f, Key.W);
         var jonas = room.EnterDesktop("Jonas");
         jonas.Turn(pitch: 30, yaw: 20);

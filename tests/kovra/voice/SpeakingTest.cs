@@ -100,7 +100,7 @@ public sealed class SpeakingTest : IDisposable
         var jonas = _room.EnterSpeaking("Jonas");
         Assert.True(new Ears(_room, mina).HearAnything());
         Assert.Equal(OwnVoiceState.NoMicrophone, mina.Own<VoiceIndicator>().State);
-        Assert.Equal(Red, Mark(mina, jonas).Color);
+        Assert.Equal(Color.White, Mark(mina, jonas).Color);
 
         mina.Click(mina.Own<VoiceIndicator>().button!);
         Assert.Equal(1, _room.CountLogged(told));

@@ -14,9 +14,6 @@ public sealed class LocalVoice(NetworkVoiceChat voice)
     /// <summary>The user has set the volume of the microphone to 0.</summary>
     public bool IsTurnedDown => _gate is { Levels.Gain: 0 };
 
-    /// <summary>Nothing that is said here could leave, muted or not.</summary>
-    public bool IsSilent => _tone == null && (!HasMicrophone || IsTurnedDown);
-
     public int PacketsSent => _sender.PacketsSent;
 
     public void StartMicrophone()

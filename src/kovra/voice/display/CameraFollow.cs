@@ -34,7 +34,7 @@ public sealed class CameraFollow : Behaviour
         VoiceStatusImage.Picture = isMuted ? mutedIcon : openIcon;
     }
 
-    public void OnMuteStateChanged(bool muted) => UpdateVoiceIndicator(IsSpeaking, muted || voiceChat is { CanAnswer: false }, force: true);
+    public void OnMuteStateChanged(bool muted) => UpdateVoiceIndicator(IsSpeaking, muted, force: true);
 
     public void ResolveCamera() => targetCamera = (Camera.Main ?? Search.First<Camera>())?.Transform;
 
@@ -65,7 +65,7 @@ public sealed class CameraFollow : Behaviour
         if (_player != null) NameText?.Text = _player.playerUsername;
         // Only the own cameras would show the own name, and a selfie as in a mirror.
         if (_player is { IsLocalPlayer: true }) Find<Canvas>()?.Enabled = false;
-        if (voiceChat != null) UpdateVoiceIndicator(IsSpeaking, !voiceChat.CanAnswer, force: false);
+        if (voiceChat != null) UpdateVoiceIndicator(IsSpeaking, voiceChat.IsMuted, force: false);
     }
 
     // Parallel to the view, not turned towards the viewer: so all tags are level and none is seen at a slant.
