@@ -76,7 +76,7 @@ public sealed class CinemaTest
     }
 
     [Fact]
-    public void The_tablet_is_offered_to_those_alone_who_have_stood_up_and_a_sitter_is_told_so()
+    public void The_tablet_is_offered_to_those_alone_who_have_stood_up_and_a_sitter_is_told_so_for_a_while()
     {
         using var room = new TestRoom(room: "Cinema");
         var mina = room.EnterDesktop();
@@ -85,6 +85,8 @@ public sealed class CinemaTest
         mina.Tap(Key.T);
         Assert.False(hint.Active || mina.Player.IsTabletVisible);
         Assert.True(advice.Active);
+        room.Seconds(16);
+        Assert.False(advice.Active);
 
         mina.Tap(Key.Space);
         room.Seconds(0.5f);

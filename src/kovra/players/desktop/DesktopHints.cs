@@ -6,17 +6,20 @@ using Kovra.Engine;
 /// </summary>
 public sealed class DesktopHints : Behaviour
 {
+    private const float SecondsOfCinemaHint = 15;
+
     public Button? helpButton, tabletButton;
 
     /// <summary>The keys of the two buttons. While somebody writes, they are letters until Escape.</summary>
     public Label?[] keys = [];
 
-    /// <summary>In a cinema's seat the tablet stays away, and with it the usual way to mute.</summary>
+    /// <summary>In a cinema's seat the tablet stays away, and with it the usual way to mute. Told for a while.</summary>
     public SceneObject? cinemaHint;
 
     private Windows_InfoPanelToggle? _help;
     private Windows_NetworkCharacterController? _player;
     private bool _hadTablet, _showsEscape;
+    private float _cinemaHintLeft = SecondsOfCinemaHint;
     private string[] _keyNames = [];
 
     protected override void OnStarted()
@@ -35,7 +38,8 @@ public sealed class DesktopHints : Behaviour
         if (hasTablet && !_hadTablet) _help?.Close();
         _hadTablet = hasTablet;
         tabletButton?.SceneObject.ActiveSelf = _player is { HasTabletKey: true };
-        cinemaHint?.ActiveSelf = _player is { HasTabletKey: false, View360: not { isActive: true } };
+        _cinemaHintLeft = _player is { HasTabletKey: true } ? SecondsOfCinemaHint : _cinemaHintLeft - Time.UnscaledDelta;
+        cinemaHint?.ActiveSelf = _cinemaHintLeft > 0 && _player is { HasTabletKey: false, View360: not { isActive: true } };
         ShowEscape(WindowsInputGate.IsTypingInUI());
     }
 
