@@ -21,7 +21,7 @@ public sealed class HttpRequest(string method, string address)
     public TimeSpan? TimeLimit { get; init; } = TimeSpan.FromSeconds(30);
 
     /// <summary>Without a time limit. A line that has died does not tell so, and would be waited for without end.</summary>
-    public TimeSpan LongestSilence { get; init; } = TimeSpan.FromMinutes(1);
+    internal TimeSpan LongestSilence { get; init; } = TimeSpan.FromMinutes(1);
 
     /// <summary>
     /// In bytes, wherever the answer goes: to memory, to a file or line by line. A longer one fails with a

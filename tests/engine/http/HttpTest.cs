@@ -110,7 +110,7 @@ public sealed class HttpTest
     }
 
     [Fact]
-    public async Task Without_a_time_limit_only_a_line_that_fell_silent_is_given_up()
+    public async Task Without_a_time_limit_only_a_line_that_fell_silent_is_given_up_and_with_one_also_a_file_that_drips()
     {
         using var server = new LocalServer(async (request, reply) =>
         {
@@ -123,9 +123,10 @@ public sealed class HttpTest
         });
         Assert.Equal("aaaaaaaaaa", (await Get("/slow")).Text);
         Assert.Equal(HttpState.TimedOut, (await Get("/dead")).State);
+        Assert.Equal(HttpState.TimedOut, (await Get("/slow", TimeSpan.FromSeconds(1))).State);
 
-        HttpTransfer Get(string path) =>
-            Http.Send(new HttpRequest("GET", server.Address + path) { TimeLimit = null, LongestSilence = TimeSpan.FromSeconds(2) });
+        HttpTransfer Get(string path, TimeSpan? timeLimit = null) =>
+            Http.Send(new HttpRequest("GET", server.Address + path) { TimeLimit = timeLimit, LongestSilence = TimeSpan.FromSeconds(2) });
     }
 
     [Fact]

@@ -11,7 +11,6 @@ public static class ServerAvatarLoader
 
     private const string CacheFolder = "Avatars", DefaultExtension = ".glb";
     private const int NotFound = 404;
-    private static readonly TimeSpan LongestSilence = TimeSpan.FromSeconds(30);
 
     /// <summary>One avatar at a time: a full room dresses over several frames, and who comes second finds the model of the first.</summary>
     private static SemaphoreSlim LoadGate => World.Current.Service(static _ => new SemaphoreSlim(1, 1));
@@ -95,8 +94,8 @@ public static class ServerAvatarLoader
     /// <summary>The status is 0 when no answer came.</summary>
     public static async Task<(byte[]? Bytes, long Status, string? Error)> DownloadBytesOnceAsync(string url, CancellationToken ct = default)
     {
-        // On a slow line the room's pictures and films come at the same time. Given up after a while, everybody would wear a stand-in.
-        var answer = await Http.Send(new HttpRequest("GET", url) { TimeLimit = null, LongestSilence = LongestSilence }, ct);
+        // Within the usual time for the whole file: one that drips would keep its owner at the sign-in, and all others without an avatar.
+        var answer = await Http.Get(url, ct);
         ct.ThrowIfCancellationRequested();
         return answer.Succeeded ? (answer.Bytes, answer.Status, null) : (null, answer.Status, answer.Error);
     }
