@@ -7,8 +7,12 @@ namespace Kovra.API;
 public sealed partial class KovraApiManager
 {
     /// <summary>Of one type or of all; null after a failure.</summary>
-    public async Task<List<FileData>?> LoadUserFilesAsync(string? type = null, CancellationToken ct = default) =>
-        ListOf(await Api.GetUserFilesAsync(type, ct), answer => answer.files, "user files");
+    public async Task<List<FileData>?> LoadUserFilesAsync(string? type = null, CancellationToken ct = default)
+    {
+        var response = await Api.GetUserFilesAsync(type, ct);
+        // A backend may say "none" with an empty answer.
+        return response is { IsSuccess: true, Data: null } ? [] : ListOf(response, answer => answer.files, "user files");
+    }
 
     public Task<Picture?> LoadSpriteFromUrl(string? url) => EngineRunner.LoadSpriteAsync(url);
 

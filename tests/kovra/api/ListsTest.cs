@@ -79,6 +79,21 @@ public sealed class ListsTest : SignedInClient
         Assert.Equal(time, Await(Api.GetServerDateTimeIsoAsync()));
     }
 
+    [Theory]
+    [InlineData(200, "{}", 0)]
+    [InlineData(204, "", 0)]
+    [InlineData(500, "", null)]
+    public void A_list_of_files_is_empty_when_there_are_none_and_missing_when_it_failed(int status, string body, int? count)
+    {
+        Backend.Say("userFiles", body, status);
+        if (count == null)
+        {
+            World.ExpectError("Status: 500");
+            World.ExpectError("[KovraApiManager] Failed to load user files");
+        }
+        Assert.Equal(count, Await(Api.LoadUserFilesAsync())?.Count);
+    }
+
     [Fact]
     public void What_cannot_be_right_is_not_asked()
     {
