@@ -10,7 +10,7 @@ internal static class ApiErrors
 
     public static ApiResponse<T> HandleError<T>(HttpAnswer answer, string? sentToken)
     {
-        var said = ApiClient.WithoutToken(WordForPeople(answer.Text), sentToken);
+        var said = ApiClient.WithoutToken(ExtractErrorMessage(answer.Text), sentToken);
         var message = said != "" ? said : answer.State != HttpState.Completed ? answer.Error : UnknownError;
         var type = answer.Status switch
         {
@@ -25,15 +25,8 @@ internal static class ApiErrors
         return ApiResponse<T>.Error(told, type, answer.Status);
     }
 
-    /// <summary>A sentence that the tables of texts know stays as it is; else each field gets the name that forms give it.</summary>
-    private static string WordForPeople(string body)
-    {
-        var said = ExtractErrorMessage(body, static name => name);
-        return Texts.Of(said) == said ? ExtractErrorMessage(body, Texts.Of) : said;
-    }
-
     /// <summary>What a refusal says: its message, then what is wrong field by field. Empty when it holds no words for people.</summary>
-    private static string ExtractErrorMessage(string body, Func<string, string> nameOf)
+    private static string ExtractErrorMessage(string body)
     {
         body = body.Trim();
         if (body == "") return "";
@@ -43,7 +36,7 @@ internal static class ApiErrors
             var root = document.RootElement;
             if (root.ValueKind == JsonValueKind.String) return root.GetString()!.Trim();
             if (root.ValueKind != JsonValueKind.Object) return body;
-            string[] parts = [MemberText(root, "message") ?? MemberText(root, "detail") ?? "", ExtractFieldErrors(root, nameOf)];
+            string[] parts = [MemberText(root, "message") ?? MemberText(root, "detail") ?? "", ExtractFieldErrors(root)];
             return string.Join(": ", parts.Where(part => part != ""));
         }
         catch (JsonException)
@@ -57,7 +50,7 @@ internal static class ApiErrors
     }
 
     /// <summary>"email: taken; bad | name: required".</summary>
-    private static string ExtractFieldErrors(JsonElement root, Func<string, string> nameOf)
+    private static string ExtractFieldErrors(JsonElement root)
     {
         var errors = Member(Member(root, "data"), "errors") is { ValueKind: JsonValueKind.Object } inData ? inData : Member(root, "errors");
         if (errors is not { ValueKind: JsonValueKind.Object } fields) return "";
@@ -67,7 +60,7 @@ internal static class ApiErrors
             var text = field.Value.ValueKind == JsonValueKind.Array
                 ? string.Join("; ", field.Value.EnumerateArray().Select(TextOf).Where(part => !string.IsNullOrWhiteSpace(part)))
                 : TextOf(field.Value);
-            if (!string.IsNullOrWhiteSpace(text)) parts.Add($"{nameOf(field.Name)}: {text}");
+            if (!string.IsNullOrWhiteSpace(text)) parts.Add($"{field.Name}: {text}");
         }
         return string.Join(" | ", parts);
     }

@@ -21,8 +21,9 @@ public sealed class ApiClientTest : SignedInClient
     [InlineData(500, "\"Out of order\"", ApiErrorType.Server, "Out of order")]
     [InlineData(500, "Out of order\n", ApiErrorType.Server, "Out of order")]
     [InlineData(500, "\" \"", ApiErrorType.Server, "Unknown error")]
-    public void A_refusal_becomes_one_sentence(int status, string body, ApiErrorType type, string message)
+    public void A_refusal_becomes_one_sentence_in_the_words_of_the_backend(int status, string body, ApiErrorType type, string message)
     {
+        LocalizationManager.Load("fa");
         World.ExpectError($"[API Error] Type: {type}, Status: {status}, Message: {message}");
         var response = Ask<JsonElement>(body, status);
         Assert.Equal((false, type, status, message), (response.IsSuccess, response.ErrorType, response.StatusCode, response.Message));

@@ -256,8 +256,8 @@ public sealed class ApplicationManager : Behaviour
     public static string LocalizeApiMessage(string? message) => Localize(string.IsNullOrEmpty(message) ? "SmsVerificationFailed" : message);
 
     /// <summary>What the backend says may be the key of a text, and is shown as it is otherwise.</summary>
-    private static string Localize(string message) =>
-        LocalizationManager.Get(message.Contains("Not verified", StringComparison.OrdinalIgnoreCase) ? "SmsVerificationFailed" : message);
+    private static string Localize(string message) => Texts.WithFieldNames(
+        LocalizationManager.Get(message.Contains("Not verified", StringComparison.OrdinalIgnoreCase) ? "SmsVerificationFailed" : message));
 
     private static void Notify(string text) => NotificationManager.Instance?.ShowNotification(text);
 

@@ -246,5 +246,5 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
         createButton?.Interactable = !isLoading;
     }
 
-    private void ShowTrouble(string sentence) => statusText?.ShowTrouble(Texts.Of(sentence));
+    private void ShowTrouble(string sentence) => statusText?.ShowTrouble(Texts.WithFieldNames(Texts.Of(sentence)));
 }

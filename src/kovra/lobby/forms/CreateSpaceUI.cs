@@ -113,7 +113,7 @@ public sealed class CreateSpaceUI : TemplatePickerForm
         if (!success)
         {
             SetLoading(false);
-            ReportTrouble(Texts.Of("Failed: {0}", Texts.Of(message)));
+            ReportTrouble(Texts.Of("Failed: {0}", Texts.WithFieldNames(Texts.Of(message))));
             Log.Error($"[CreateSpaceUI] Failed to create space: {message}");
             return;
         }

@@ -16,7 +16,7 @@ public static class Notice
         AfterReturn = "";
     }
 
-    public static void Show(string english) => NotificationManager.Instance?.ShowNotification(Texts.Of(english));
+    public static void Show(string english) => NotificationManager.Instance?.ShowNotification(Texts.WithFieldNames(Texts.Of(english)));
 
     /// <summary>For as long as it lasts. It belongs to the panel that it is shown on, as all trouble does.</summary>
     public static void ShowOutOfReach(bool isOutOfReach)

@@ -1,14 +1,18 @@
 using System.Globalization;
+using System.Text.RegularExpressions;
 
 /// <summary>
 /// Texts whose English wording is their key. So scenes and code stay readable, and only the other languages need a line
 /// in their table.
 /// </summary>
-public static class Texts
+public static partial class Texts
 {
     public static bool ReadRightToLeft => LocalizationManager.CurrentLang == "fa";
 
     public static string Of(string english) => LocalizationManager.Get(english, logMissing: false);
+
+    /// <summary>For a refusal of the backend, which knows fields by other names than the forms: "email: taken | name: required".</summary>
+    public static string WithFieldNames(string message) => FieldName().Replace(message, field => Of(field.Value));
 
     /// <summary>With values in place of {0}, {1} and so on. Numbers get the digits of the language; texts, such as codes, stay.</summary>
     public static string Of(string english, params object?[] values) =>
@@ -30,6 +34,9 @@ public static class Texts
 
     /// <summary>A number with its unit, as in "1.5 MB". In a line that reads from the right, marks keep the two together.</summary>
     public static string OfSize(string size) => ReadRightToLeft ? $"\u202A{InOwnDigits(size)}\u202C" : size;
+
+    [GeneratedRegex(@"(?<=^|: |\| )\w+(?=: )")]
+    private static partial Regex FieldName();
 
     private sealed class PersianNumbers : IFormatProvider, ICustomFormatter
     {
