@@ -56,7 +56,7 @@ public sealed class ApiClient(string? token = null, LogQuota? logQuota = null)
     private async Task<ApiResponse<T>> SendAsync<T>(
         string endpoint, string verb, HttpBody? body, string bodyToLog, bool requiresAuth, CancellationToken cancellation)
     {
-        var (sentToken, line) = (token ?? GetSessionToken(), BackendLine.Current);
+        var sentToken = token ?? GetSessionToken();
         if (requiresAuth && string.IsNullOrEmpty(sentToken)) return ApiResponse<T>.Error(NoToken, ApiErrorType.Authentication, 0);
 
         var request = new HttpRequest(verb.ToUpperInvariant(), ApiConfig.BASE_URL + endpoint)
@@ -75,12 +75,10 @@ public sealed class ApiClient(string? token = null, LogQuota? logQuota = null)
         }
         var answer = await Http.Send(request, cancellation);
         using var quota = ApplyLogQuota();
+        if (!answer.Succeeded) return ApiErrors.HandleError<T>(answer, sentToken);
         // What the backend knows about a guest does not belong into the log of a room server.
-        if (answer.Succeeded)
-            Log.Info($"[API Success] {(HoldsNewToken(endpoint) || token != null ? "" : WithoutToken(answer.Text, sentToken))}");
-        var response = answer.Succeeded ? ProcessResponse<T>(answer) : ApiErrors.HandleError<T>(answer, sentToken);
-        line.Note(response);
-        return response;
+        Log.Info($"[API Success] {(HoldsNewToken(endpoint) || token != null ? "" : WithoutToken(answer.Text, sentToken))}");
+        return ProcessResponse<T>(answer);
     }
 
     private LogQuota.Scope? ApplyLogQuota() => logQuota?.Apply(Time.UnscaledNow);

@@ -22,6 +22,7 @@ public sealed partial class KovraApiManager
             mySpaces = mySpaces,
             teamMemberSpaces = Merge(team ?? [], publicSpaces, except: mySpaces),
             publicSpaces = publicSpaces,
+            isComplete = mine != null && team != null && everybodys != null,
         };
 
         OnMySpacesLoaded.Invoke(catalog.mySpaces);

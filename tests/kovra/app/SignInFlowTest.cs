@@ -146,6 +146,7 @@ public sealed class SignInFlowTest : IDisposable
     [InlineData(200, """{"valid":false,"message":"The token is not valid."}""", "Please sign in again. It has been a while.")]
     [InlineData(200, "{}", "You are not signed in. Please sign in again.")]
     [InlineData(401, """{"detail":"Expired."}""", "Expired.")]
+    [InlineData(502, "<html>Bad gateway</html>", "Something went wrong. Please try again in a moment.")]
     public void A_token_that_is_not_confirmed_is_forgotten_with_a_notice_of_five_seconds(int status, string body, string notice)
     {
         _backend.On("validateToken", reply => reply.Send(status, body));
@@ -189,18 +190,14 @@ public sealed class SignInFlowTest : IDisposable
         }
     }
 
-    [Theory]
-    [InlineData(0, "", "NoInternet")]
-    [InlineData(502, "<html>Bad gateway</html>", "Status: 502")]
-    [InlineData(200, "<html>Welcome to our hotel</html>", "API Parse Error")]
-    public void A_line_that_is_away_for_a_minute_signs_nobody_out(int status, string body, string error)
+    [Fact]
+    public void A_line_that_is_away_for_a_minute_signs_nobody_out()
     {
         const string Sign = "Resuming/OutOfReach";
         var isBack = false;
-        _backend.On("validateToken", reply =>
-            isBack ? reply.Send(200, """{"valid":true}""") : status == 0 ? Task.CompletedTask : reply.Send(status, body));
+        _backend.On("validateToken", reply => isBack ? reply.Send(200, """{"valid":true}""") : Task.CompletedTask);
         using var lobby = Open(signedIn: true);
-        lobby.World.ExpectError(error);
+        lobby.World.ExpectError("NoInternet");
         lobby.Until(() => lobby.Shows(Sign));
         lobby.World.Seconds(60);
         lobby.Click("NavBar/Settings");
@@ -214,26 +211,34 @@ public sealed class SignInFlowTest : IDisposable
     }
 
     [Theory]
-    [InlineData("validateToken")]
-    [InlineData("getInfo")]
-    [InlineData("getAvatarUrls")]
-    public void Whoever_waits_for_an_answer_is_told_after_some_seconds_while_the_request_goes_on(string slow)
+    [InlineData("getInfo", "", 500)]
+    [InlineData("getInfo", """{"user":{"id":null}}""", 200)]
+    [InlineData("getAvatarUrls", "", 500)]
+    public void After_a_faulty_answer_the_profile_from_last_time_leads_to_the_dashboard(string endpoint, string body, int status)
     {
-        _backend.Hold(slow);
+        _backend.Say(endpoint, body, status).Say("getAvatarUrl/2", $$"""{"glbUrl":"{{_backend.Address}}/2.glb"}""");
+        using var lobby = Open(signedIn: true, new Customer { is_sms_verified = true, selected_avatar = 2 });
+        lobby.World.ExpectError(status == 200 ? "API Parse Error" : "Status: 500");
+        lobby.World.ExpectError("[KovraApiManager] Failed to load");
+        lobby.Until(() => lobby.Panel == "Dashboard_Panel" && lobby.Screens.authCanvasGroup!.Interactable);
+        Assert.Equal((2, $"{_backend.Address}/2.glb"), (ClientSessionManager.SelectedAvatarId, ClientSessionManager.SelectedAvatarGlbUrl));
+    }
+
+    [Fact]
+    public void Whoever_waits_for_an_answer_is_told_after_some_seconds_while_the_request_goes_on()
+    {
+        _backend.Hold("validateToken");
         using var lobby = Open(signedIn: true);
         lobby.Until(() => lobby.Shows("SignOut_Button"));
-        Assert.Single(_backend.Endpoints, slow);
-        _backend.Release(slow);
+        _backend.Release("validateToken");
         lobby.Until(() => lobby.Panel == "Dashboard_Panel");
         Assert.Single(_backend.Endpoints, "validateToken");
     }
 
-    [Theory]
-    [InlineData("validateToken")]
-    [InlineData("getInfo")]
-    public void Who_does_not_want_to_wait_for_the_line_signs_out_and_finds_the_form(string slow)
+    [Fact]
+    public void Who_does_not_want_to_wait_for_the_line_signs_out_and_finds_the_form()
     {
-        _backend.On(slow, _ => Task.CompletedTask);
+        _backend.On("validateToken", _ => Task.CompletedTask);
         using var lobby = Open(signedIn: true);
         lobby.World.ExpectError("NoInternet");
         lobby.Until(() => lobby.Shows("SignOut_Button"));
@@ -256,7 +261,7 @@ public sealed class SignInFlowTest : IDisposable
         lobby.World.ExpectError("NoInternet");
         lobby.Until(() => _backend.Endpoints.Contains(slow));
         Search.First<ApplicationManager>()!.SceneObject.Destroy();
-        lobby.Until(() => lobby.Screens.authCanvasGroup!.Interactable);
+        lobby.Until(() => lobby.Screens.authCanvasGroup!.Interactable && _heard.Text.Contains("NoInternet"));
 
         Assert.Equal((Token, "AuthPanel", ""), (ClientSessionManager.GetUserToken(), lobby.Panel, lobby.Notice));
     }
@@ -311,7 +316,7 @@ public sealed class SignInFlowTest : IDisposable
 
     private void HaveProfile(string customer) => _backend.Say("getInfo", $$"""{"customer":{{customer}}}""");
 
-    private TestLobby Open(bool signedIn = false) => new(
-        before: signedIn ? () => ClientSessionManager.CurrentUser = new User { token = Token } : null,
+    private TestLobby Open(bool signedIn = false, Customer? profile = null) => new(
+        before: signedIn ? () => ClientSessionManager.CurrentUser = new User { token = Token, customer = profile } : null,
         settings: usual => usual with { Backend = _backend.Address });
 }

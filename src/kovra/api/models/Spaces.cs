@@ -44,5 +44,8 @@ public sealed class UserSpacesCatalog
     public List<UserSpace> teamMemberSpaces = [];
     public List<UserSpace> publicSpaces = [];
 
+    /// <summary>False when one of the lists failed, and holds nothing for that reason.</summary>
+    public bool isComplete = true;
+
     public bool HasAny => mySpaces.Count > 0 || teamMemberSpaces.Count > 0 || publicSpaces.Count > 0;
 }

@@ -8,6 +8,9 @@ using Kovra.Engine;
 /// </summary>
 public sealed class ApplicationManager : Behaviour
 {
+    /// <summary>Before somebody hears that nothing answers, and from one try to the next.</summary>
+    private const float SecondsOfPatience = 4;
+
     /// <summary>Shown while the backend is being asked.</summary>
     public List<SceneObject> busyMarks = [];
 
@@ -59,7 +62,7 @@ public sealed class ApplicationManager : Behaviour
     {
         if (!ClientSessionManager.UserExist()) return;
         using var locked = LockSignIn();
-        if (await AskUntilAnswered(() => Api.ValidateTokenAsync(_gone.Token), answer => !answer.IsSuccess) is not { } response) return;
+        if (await AskAboutToken() is not { } response) return;
         if (response is { IsSuccess: true, Data: null or { valid: true } })
         {
             Screens.ResetLoginInputFields();
@@ -72,6 +75,33 @@ public sealed class ApplicationManager : Behaviour
         Log.Warning($"[ApplicationManager] ❌ Token validation failed. {reason}");
         ClientSessionManager.RemoveCurrentUser();
         Notify(Localize(reason));
+    }
+
+    /// <summary>
+    /// Until there is an answer: a line that is away says nothing about a sign-in. Whoever would rather not wait may sign out, and
+    /// then there is none.
+    /// </summary>
+    private async Task<ApiResponse<ValidateTokenResponse>?> AskAboutToken()
+    {
+        var token = ClientSessionManager.GetUserToken();
+        var (answer, patience) = Ask();
+        try
+        {
+            while (answer is not { IsCompleted: true, Result.ErrorType: not ApiErrorType.Network })
+            {
+                if (ClientSessionManager.GetUserToken() != token) return null;
+                var isLate = Time.UnscaledNow >= patience;
+                if (answer.IsCompleted || isLate) authForms?.IsOutOfReach = true;
+                if (answer.IsCompleted && isLate) (answer, patience) = Ask();
+                await Task.Yield();
+                _gone.Token.ThrowIfCancellationRequested();
+            }
+            return await answer;
+        }
+        finally { authForms?.IsOutOfReach = false; }
+
+        (Task<ApiResponse<ValidateTokenResponse>>, double) Ask() =>
+            (Api.ValidateTokenAsync(_gone.Token), Time.UnscaledNow + SecondsOfPatience);
     }
 
     private async Task OnLoginClickedAsync()
@@ -157,7 +187,7 @@ public sealed class ApplicationManager : Behaviour
 
     private async Task NavigateAfterAuthAsync()
     {
-        var info = await AskUntilAnswered(() => Api.LoadUserInfoAsync(_gone.Token), answer => answer == null);
+        var info = await Here(Api.LoadUserInfoAsync(_gone.Token));
         if (!ClientSessionManager.UserExist()) return;
         var customer = info?.customer ?? ClientSessionManager.CurrentUser?.customer;
         if (customer is { is_sms_verified: false })
@@ -173,7 +203,6 @@ public sealed class ApplicationManager : Behaviour
         else
         {
             await PrepareSelectedAvatarForSessionAsync(customer!);
-            if (!ClientSessionManager.UserExist()) return;
             Log.Info($"[ApplicationManager] Avatar ready (id: {ClientSessionManager.SelectedAvatarId})");
             Navigation.ClearStack();
             Navigation.NavigateTo("Dashboard_Panel", false);
@@ -183,27 +212,11 @@ public sealed class ApplicationManager : Behaviour
         }
     }
 
-    /// <summary>None when the user signs out meanwhile.</summary>
-    private Task<T?> AskUntilAnswered<T>(Func<Task<T>> ask, Func<T, bool> isNothing)
-    {
-        var token = ClientSessionManager.GetUserToken();
-        return BackendLine.Current.AskUntilAnswered(AskFromHere, isNothing,
-            isWanted: () => ClientSessionManager.GetUserToken() == token, isAway => authForms?.IsOutOfReach = isAway);
-
-        Task<T> AskFromHere()
-        {
-            _gone.Token.ThrowIfCancellationRequested();
-            return Here(ask());
-        }
-    }
-
     /// <summary>Has the model on this device before the first room needs it.</summary>
     private async Task PrepareSelectedAvatarForSessionAsync(Customer customer)
     {
         var avatarId = customer.selected_avatar;
-        // Meetings are held without the catalogue, too.
-        await AskUntilAnswered(() => Api.LoadAvatarUrlsAsync(null, _gone.Token), _ => false);
-        if (!ClientSessionManager.UserExist()) return;
+        await Here(Api.LoadAvatarUrlsAsync(null, _gone.Token));
         var url = await Here(Api.ResolveModelUrlAsync(avatarId, _gone.Token));
         ClientSessionManager.SetSelectedAvatar(avatarId, url);
         // Begun is finished, also when the lobby goes meanwhile.
@@ -222,9 +235,7 @@ public sealed class ApplicationManager : Behaviour
         try
         {
             Log.Info("[ApplicationManager] Loading spaces...");
-            var catalog = await Here(BackendLine.Current.AskUntilAnswered(
-                () => Api.LoadAllSpacesAsync(_gone.Token), spaces => !spaces.HasAny, isStillHere, Notice.ShowOutOfReach));
-            if (catalog == null) return;
+            var catalog = await Here(Api.LoadAllSpacesAsync(_gone.Token));
             Log.Info("[ApplicationManager] Spaces loaded.");
             var isOver = !catalog.HasAny && await IsSignInOver();
             if (!isStillHere()) return;

@@ -34,7 +34,7 @@ public sealed partial class UiManager
 
     public async Task OpenAvatarPanelAsync(bool returnToPreviousPanelOnConfirm)
     {
-        // Who went back or signed out meanwhile is let in again.
+        // Who went back or signed out meanwhile is let in again, and finds the rows that are already on their way.
         if (_isOpeningAvatarPanel && NavigationManager.Instance?.CurrentPanel == avatarPanelName) return;
         _returnToPreviousPanelAfterAvatarSelect = returnToPreviousPanelOnConfirm;
         if (!returnToPreviousPanelOnConfirm) NavigationManager.Instance?.ClearStack();
@@ -91,11 +91,8 @@ public sealed partial class UiManager
         noAvatarsHint?.ActiveSelf = false;
         avatarLoadingIndicator?.ActiveSelf = true;
 
-        var entries = await BackendLine.Current.AskUntilAnswered(
-            () => KovraApiManager.Instance.LoadAvatarUrlsAsync(), avatars => avatars.Count == 0,
-            () => this.Exists() && NavigationManager.Instance?.IsAt(avatarPanelName) == true,
-            isAway => avatarStatusText.OrNone()?.ShowStatus(isAway ? Texts.Of(BackendLine.OutOfReach) : ""));
-        if (entries == null || !this.Exists()) return;
+        var entries = await KovraApiManager.Instance.LoadAvatarUrlsAsync();
+        if (!this.Exists()) return;
         avatarLoadingIndicator?.ActiveSelf = false;
         noAvatarsHint?.ActiveSelf = entries.Count == 0;
         if (entries.Count == 0)

@@ -95,10 +95,10 @@ public abstract class TemplatePickerForm : Behaviour
     protected async void Ask<T>(Func<Task<List<T>?>> ask, Action<List<T>?> take)
     {
         var visit = _visit;
-        var answer = await BackendLine.Current.AskUntilAnswered(ask, list => list == null, IsStillHere, Notice.ShowOutOfReach);
-        if (IsStillHere()) take(answer);
-
-        bool IsStillHere() => !IsDestroyed && IsActive && visit == _visit;
+        var answer = await ask();
+        if (IsDestroyed || visit != _visit) return;
+        if (answer == null && IsActive) Notice.Show(Notice.NotAllLoaded);
+        take(answer);
     }
 
     protected static string TextOf(TextField? field) => field?.Text.Trim() ?? "";

@@ -1,4 +1,3 @@
-using Kovra.API;
 using Kovra.Engine;
 
 // The way to the forms for a new space and a new meeting.
@@ -24,9 +23,7 @@ public sealed partial class UiManager
         statusText?.ShowStatus(Texts.Of("Loading the rooms..."));
         try
         {
-            await BackendLine.Current.AskUntilAnswered(
-                () => AssetBundleThumbnailLoader.LoadRoomsAsync(), hasRooms => !hasRooms, isStillHere, Notice.ShowOutOfReach);
-            if (isStillHere()) await AssetBundleThumbnailLoader.PreloadThumbnailsAsync();
+            await AssetBundleThumbnailLoader.PreloadForCreatePanelAsync();
             if (isStillHere()) navigation.NavigateTo(panelName, true);
         }
         finally

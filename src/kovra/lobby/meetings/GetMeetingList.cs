@@ -5,8 +5,7 @@ using Kovra.Engine;
 /// <summary>The meetings that the user has made, is invited to or has joined.</summary>
 public sealed class GetMeetingList : LoadedList<SelectMeetingButton>
 {
-    public void FetchMeetings() =>
-        Reload(() => KovraApiManager.Instance.LoadMeetingsAsync(), meetings => meetings == null, OnMeetingsLoaded);
+    public void FetchMeetings() => Reload<List<Meeting>?>(KovraApiManager.Instance.LoadMeetings, OnMeetingsLoaded);
 
     protected override void OnEnabled() => FetchMeetings();
 
@@ -14,7 +13,7 @@ public sealed class GetMeetingList : LoadedList<SelectMeetingButton>
     {
         if (meetings is null or [])
         {
-            SetStatus("No meetings found.");
+            SetStatus(meetings == null ? Notice.NotAllLoaded : "No meetings found.");
             Log.Warning("[GetMeetingList] No meetings returned from API.");
             return;
         }

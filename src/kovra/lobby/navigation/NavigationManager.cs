@@ -47,9 +47,6 @@ public sealed class NavigationManager : Behaviour
         Show(panelName);
     }
 
-    /// <summary>Also while the user looks at the settings, which lead back to where they were.</summary>
-    public bool IsAt(string panelName) => _currentPanel == panelName || IsSettingsPanel(_currentPanel);
-
     public void GoBack()
     {
         if (!IsInLobby) return;

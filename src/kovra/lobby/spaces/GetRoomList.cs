@@ -21,8 +21,7 @@ public sealed class GetRoomList : LoadedList<SelectRoomButton>
     public SceneObject? addSpacePanel;
     public string createSpacePanelName = "AddRoomSpace_Panel";
 
-    public void FetchRooms() =>
-        Reload(() => KovraApiManager.Instance.LoadAllSpacesAsync(), catalog => !catalog.HasAny, OnAllSpacesLoaded);
+    public void FetchRooms() => Reload<UserSpacesCatalog>(KovraApiManager.Instance.LoadAllSpaces, OnAllSpacesLoaded);
 
     public void OpenAddSpacePanel()
     {
@@ -42,10 +41,10 @@ public sealed class GetRoomList : LoadedList<SelectRoomButton>
 
     private void OnAllSpacesLoaded(UserSpacesCatalog catalog)
     {
+        SetStatus(!catalog.isComplete ? Notice.NotAllLoaded : catalog.HasAny ? "" : "No rooms found.");
         if (!catalog.HasAny)
         {
             ShowSections(mine: false, team: false);
-            SetStatus("No rooms found.");
             Log.Warning("[GetRoomList] No spaces returned from API.");
             return;
         }

@@ -42,6 +42,11 @@ public sealed partial class UiManager
             PopulateRoomSection(catalog.mySpaces, myRoomButtonContainer!, mySpacesHeaderText, canDelete: true);
             PopulateRoomSection(catalog.teamMemberSpaces, teamRoomButtonContainer!, teamSpacesHeaderText, canDelete: false);
         }
+        if (catalog?.isComplete == false)
+        {
+            noRoomsHint?.ActiveSelf = false;
+            roomListStatusText?.ShowTrouble(Texts.Of(Notice.NotAllLoaded));
+        }
     }
 
     /// <summary>One list for all, in which the user's own can be deleted.</summary>
@@ -63,11 +68,8 @@ public sealed partial class UiManager
     public async Task RefreshRoomListFromApiAsync()
     {
         var load = ++_newestRoomListLoad;
-        var catalog = await BackendLine.Current.AskUntilAnswered(
-            () => KovraApiManager.Instance.LoadAllSpacesAsync(), spaces => !spaces.HasAny, IsWanted, Notice.ShowOutOfReach);
-        if (catalog != null && IsWanted()) LoadRoomButtons(catalog);
-
-        bool IsWanted() => this.Exists() && load == _newestRoomListLoad && IsAtSpaces();
+        var catalog = await KovraApiManager.Instance.LoadAllSpacesAsync();
+        if (this.Exists() && load == _newestRoomListLoad) LoadRoomButtons(catalog);
     }
 
     public void OnRoomSelected(UserSpace room, RoomListItem roomItem)
@@ -93,13 +95,6 @@ public sealed partial class UiManager
     {
         if (roomButtonTemplate == null) Log.Error("LoadRoomButtons: roomButtonTemplate is not assigned");
         return roomButtonTemplate != null;
-    }
-
-    /// <summary>At the list, or still at the form for another one.</summary>
-    private bool IsAtSpaces()
-    {
-        var navigation = NavigationManager.Instance;
-        return navigation?.CurrentPanel == null || navigation.IsAt("RoomList_Panel") || navigation.IsAt(createSpacePanelName);
     }
 
     /// <summary>A list that is still on its way is dropped, too.</summary>

@@ -39,15 +39,13 @@ public static class AssetBundleThumbnailLoader
     /// <summary>Answers whether there are templates to show, be they old ones.</summary>
     public static async Task<bool> PreloadForCreatePanelAsync(CancellationToken ct = default)
     {
-        await LoadRoomsAsync(ct);
+        if (!IsRoomsCacheFresh())
+        {
+            var rooms = await KovraApiManager.Instance.LoadAssetBundleRoomsAsync(ct);
+            if (rooms is null or []) return HasCachedRooms;
+            CacheRooms(rooms);
+        }
         await PreloadThumbnailsAsync(ct);
-        return HasCachedRooms;
-    }
-
-    /// <summary>Without their pictures. False when there are none.</summary>
-    public static async Task<bool> LoadRoomsAsync(CancellationToken ct = default)
-    {
-        if (!IsRoomsCacheFresh() && await KovraApiManager.Instance.LoadAssetBundleRoomsAsync(ct) is { Count: > 0 } rooms) CacheRooms(rooms);
         return HasCachedRooms;
     }
 

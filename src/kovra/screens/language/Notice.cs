@@ -1,9 +1,11 @@
-using Kovra.API;
 using Kovra.Engine;
 
 /// <summary>Tells the user something in their language, for a few seconds. Outside the lobby there is nobody to tell.</summary>
 public static class Notice
 {
+    /// <summary>In place of "none", which a list that failed does not say.</summary>
+    public const string NotAllLoaded = "Not everything could be loaded. Please try again.";
+
     /// <summary>Time to read two sentences after a change of scene.</summary>
     private const float SecondsAfterReturn = 10;
 
@@ -17,15 +19,6 @@ public static class Notice
     }
 
     public static void Show(string english) => NotificationManager.Instance?.ShowNotification(Texts.WithFieldNames(Texts.Of(english)));
-
-    /// <summary>For as long as it lasts. It belongs to the panel that it is shown on, as all trouble does.</summary>
-    public static void ShowOutOfReach(bool isOutOfReach)
-    {
-        if (NotificationManager.Instance is not { } notices) return;
-        var sentence = Texts.Of(BackendLine.OutOfReach);
-        if (isOutOfReach) notices.ShowNotification(sentence, float.PositiveInfinity);
-        else if (notices.notificationText?.Text == sentence) notices.HideNotification();
-    }
 
     public static void ShowSuccess(string english, params object?[] values) =>
         NotificationManager.Instance?.ShowSuccess(Texts.Of(english, values));

@@ -1,4 +1,3 @@
-using Kovra.API;
 using Kovra.Engine;
 
 /// <summary>A list that asks the backend whenever it is shown, and makes a row for each thing in the answer.</summary>
@@ -13,24 +12,19 @@ public abstract class LoadedList<TRow> : Behaviour where TRow : Component
     private readonly List<TRow> _spawnedButtons = [];
     private int _newestLoad;
 
-    /// <summary>
-    /// Empties the list and asks, until there is an answer or nobody looks at the list any more. Of loads that overlap only the
-    /// newest is answered, or rows would show twice.
-    /// </summary>
-    protected async void Reload<TAnswer>(Func<Task<TAnswer>> ask, Func<TAnswer, bool> isNothing, Action<TAnswer> show)
+    /// <summary>Empties the list and asks. Of loads that overlap only the newest is answered, or rows would show twice.</summary>
+    protected void Reload<TAnswer>(Action<Action<TAnswer>> ask, Action<TAnswer> show)
     {
         var load = ++_newestLoad;
         Rows.Clear(_spawnedButtons);
-        ShowOutOfReach(false);
-        var answer = await BackendLine.Current.AskUntilAnswered(ask, isNothing, IsWanted, isAway =>
+        loadingIndicator?.ActiveSelf = true;
+        SetStatus("");
+        ask(answer =>
         {
-            if (IsWanted()) ShowOutOfReach(isAway);
+            if (IsDestroyed || load != _newestLoad) return;
+            loadingIndicator?.ActiveSelf = false;
+            show(answer);
         });
-        if (!IsWanted()) return;
-        loadingIndicator?.ActiveSelf = false;
-        show(answer!);
-
-        bool IsWanted() => !IsDestroyed && IsActive && load == _newestLoad;
     }
 
     protected TRow? AddRow(Transform? container, string name)
@@ -46,10 +40,4 @@ public abstract class LoadedList<TRow> : Behaviour where TRow : Component
     }
 
     protected void SetStatus(string sentence) => statusText?.Text = Texts.Of(sentence);
-
-    private void ShowOutOfReach(bool isAway)
-    {
-        loadingIndicator?.ActiveSelf = !isAway;
-        SetStatus(isAway ? BackendLine.OutOfReach : "");
-    }
 }

@@ -4,67 +4,54 @@ namespace Kovra.Tests.Lists;
 
 public sealed class LineAwayTest(LobbyServices services) : SignedInTest(services)
 {
-    private static bool SaysSo => Search.All<Label>().Exists(label =>
-        label.Text == "Kovra cannot be reached. Trying again…" && label.SceneObject.FindInParents<OpacityGroup>()?.Alpha != 0);
+    private const string NotAllLoaded = "Not everything could be loaded. Please try again.";
 
     [Theory]
-    [InlineData("Meetings_Button", "Content/Meeting_1")]
-    [InlineData("Spaces_Button", "Space_1")]
-    [InlineData("Avatar_Button", "Avatar_1")]
-    public void A_list_without_an_answer_is_asked_for_until_it_comes_and_not_called_empty(string button, string row)
+    [InlineData("Meetings_Button", NotAllLoaded, "Content/Meeting_1")]
+    [InlineData("Spaces_Button", NotAllLoaded, "Space_1")]
+    [InlineData("Avatar_Button", "The avatars could not be loaded", "Avatar_1")]
+    public void A_list_that_failed_is_not_called_empty_and_is_asked_for_again_when_its_panel_opens(string button, string told, string row)
     {
         var lobby = SignIn();
         LoseLine(lobby);
+        if (button == "Avatar_Button") lobby.World.ExpectError("No playable avatars");
         lobby.Click(button);
-        lobby.Until(() => SaysSo);
-        lobby.World.Seconds(30);
-        Assert.True(SaysSo);
+        lobby.Until(() => Says(told));
         Assert.DoesNotContain(Search.All<Label>(), label => label.Text.StartsWith("No ", StringComparison.Ordinal));
 
-        // The settings lead back to it.
-        lobby.Click("Settings");
-        lobby.World.Seconds(5);
-        lobby.Click("NavBar/Back_Button");
-        // The list of spaces opens only when it is there, so its button was left behind.
-        if (lobby.Panel == "Dashboard_Panel") lobby.Click(button);
-        lobby.Until(() => SaysSo);
         Services.Backend.EndTrouble();
-        lobby.Until(() => lobby.Shows(row) && !SaysSo);
+        lobby.Click("NavBar/Back_Button");
+        lobby.Click(button);
+        lobby.Until(() => lobby.Shows(row) && !Says(told));
     }
 
     [Fact]
-    public void A_form_waits_for_its_rooms_and_spaces()
+    public void Of_the_spaces_those_that_arrived_are_shown()
+    {
+        var lobby = SignIn();
+        lobby.World.ExpectError("Status: 500");
+        lobby.World.ExpectError("Failed to load my spaces");
+        Services.Backend.Trouble(new { path = "/api/v1/getSpace", status = 500, times = 0 });
+        lobby.Click("Spaces_Button");
+        lobby.Until(() => lobby.Shows("Space_3") && Says(NotAllLoaded));
+    }
+
+    [Fact]
+    public void A_form_opens_without_its_rooms_and_spaces_and_says_that_they_are_missing()
     {
         var lobby = SignIn();
         lobby.Click("Meetings_Button");
         LoseLine(lobby);
         lobby.Click("Button_CreateMeeting");
-        lobby.World.Seconds(10);
-        Assert.Equal(("JoinMeeting_Panel", true), (lobby.Panel, SaysSo));
-        Services.Backend.EndTrouble();
-        lobby.Until(() => lobby.Shows("Template_1"));
+        lobby.Until(() => lobby.Panel == "AddMetting_Panel" && lobby.Notice == NotAllLoaded);
 
+        Services.Backend.EndTrouble();
         lobby.Click("NavBar/Back_Button");
-        LoseLine(lobby);
         lobby.Click("Button_CreateMeeting");
-        lobby.Until(() => lobby.Panel == "AddMetting_Panel" && SaysSo);
-        Services.Backend.EndTrouble();
-        lobby.Until(() => lobby.Find<Dropdown>("MySpaces").Options.Length > 1 && !SaysSo);
+        lobby.Until(() => lobby.Shows("Template_1") && lobby.Find<Dropdown>("MySpaces").Options.Length > 1);
     }
 
-    [Fact]
-    public void Who_leaves_the_page_ends_the_asking()
-    {
-        var lobby = SignIn();
-        LoseLine(lobby);
-        lobby.Click("Meetings_Button");
-        lobby.Until(() => SaysSo);
-        lobby.Click("NavBar/Back_Button");
-        lobby.World.Seconds(1);
-        var asked = Services.Count("getUserMeetings");
-        lobby.World.Seconds(30);
-        Assert.Equal((asked, false), (Services.Count("getUserMeetings"), SaysSo));
-    }
+    private static bool Says(string sentence) => Search.All<Label>().Exists(label => label.Text == sentence);
 
     private void LoseLine(TestLobby lobby)
     {
