@@ -46,12 +46,21 @@ public sealed class SpeechAudioTest
         Assert.Matches("^TTS returned JSON, not audio: \\[\"xس{118}.$", failure.Message);
     }
 
-    [Fact]
-    public void Compressed_audio_is_not_played_as_noise()
+    [Theory]
+    [InlineData("MP3", new byte[] { 0xFF, 0xFB }, true)]
+    [InlineData("MP3 with a title", new byte[] { (byte)'I', (byte)'D', (byte)'3', 4 }, true)]
+    [InlineData("Ogg", new byte[] { (byte)'O', (byte)'g', (byte)'g', (byte)'S' }, true)]
+    [InlineData("loud speech", new byte[] { 0xFF, 0x0B }, false)]
+    public void Only_what_is_loud_and_begins_like_a_compressed_file_is_refused(string what, byte[] head, bool isRefused)
     {
-        var compressed = new byte[20_000];
-        new Random(1).NextBytes(compressed);
-        Assert.Throws<InvalidOperationException>(() => GapGptVoiceClient.DecodeSpeechAudio(compressed, 0, "", true));
+        byte[] loud = [.. head, .. Enumerable.Repeat<byte[]>([0, 0x70, 0, 0x90], 3000).SelectMany(pair => pair)];
+        byte[] quiet = [.. head, .. new byte[12_000]];
+        Assert.Equal(isRefused, Record.Exception(() => Decode(loud)) is InvalidOperationException);
+        Assert.Equal(quiet.Length / 2, Decode(quiet).Frames);
+        // Read as 16 bits, even its silence is loud.
+        Assert.Equal(3000, Decode(Wav(Format(bits: 8), Chunk("data", [.. Enumerable.Repeat((byte)0x80, 6000)]))).Frames);
+
+        SoundClip Decode(byte[] bytes) => GapGptVoiceClient.DecodeSpeechAudio(bytes, 0, what, forceRawPcm: false);
     }
 
     [Fact]

@@ -14,9 +14,8 @@ public sealed partial class GapGptVoiceClient
     private const int JsonPreviewBytes = 240, FirstChunk = 12, ChunkHeaderBytes = 8;
     private const float NearSilence = 0.00001f;
 
-    /// <summary>Speech has a level of up to 0.2; compressed audio that is read as samples, 0.5 or more.</summary>
+    /// <summary>The level of compressed audio that is read as samples is higher.</summary>
     private const float Noise = 0.4f;
-    private const int FewestSamplesOfNoise = TalkingCharacter.SpeechRate / 10;
 
     private readonly record struct WavFormat(int Code, int Channels, int Rate, int Bits);
 
@@ -53,7 +52,7 @@ public sealed partial class GapGptVoiceClient
         var rate = sampleRate > 0 ? sampleRate : TalkingCharacter.SpeechRate;
         var samples = SoundSamples.ReadPcm16(pcm);
         // Some gateways send MP3 whatever they are asked for. It would be heard as a roar at full strength.
-        if (samples.Length >= FewestSamplesOfNoise && SoundSamples.ComputeRms(samples) > Noise)
+        if (BeginsLikeCompressedFile(pcm) && SoundSamples.ComputeRms(samples) > Noise)
             throw new InvalidOperationException("TTS returned noise. Is it compressed audio?");
         var peak = SoundSamples.ComputePeak(samples);
         if (peak < NearSilence)
@@ -110,6 +109,9 @@ public sealed partial class GapGptVoiceClient
             if (char.IsControl(letter) && letter is not ('\t' or '\r' or '\n')) return false;
         return result != OperationStatus.InvalidData;
     }
+
+    private static bool BeginsLikeCompressedFile(ReadOnlySpan<byte> bytes) =>
+        bytes is [0xFF, >= 0xE0, ..] || bytes.StartsWith("ID3"u8) || bytes.StartsWith("OggS"u8) || bytes.StartsWith("fLaC"u8);
 
     private static (WavFormat? Format, Range? Data) WalkChunks(ReadOnlySpan<byte> wav)
     {
