@@ -112,6 +112,18 @@ public sealed class SpeechAudioTest
         Assert.Equal((0.7f, 48_000 - 6100), (heard[0], ring.Count));
     }
 
+    [Fact]
+    public void The_ring_interpolates_where_its_end_meets_its_beginning()
+    {
+        var ring = new SmoothPcmRing(48_000, 0);
+        ring.WriteFloats(new float[48_000]);
+        ring.ReadResampled(new float[47_999], 1, 24_000);
+        ring.WriteFloats([1]);
+        var heard = new float[3];
+        ring.ReadResampled(heard, 1, 48_000);
+        Assert.Equal([0, 0.5f, 1], heard);
+    }
+
     [Theory]
     [InlineData(0.5f, 1.35f, 0, 0, 0, 0.675f)]
     [InlineData(0.8f, 1.35f, 0, 0, 0, 1)]

@@ -71,28 +71,23 @@ public sealed class SmoothPcmRing(int capacity, int primeMs)
         lock (_gate)
         {
             if (!_primed) return 0;
-            var played = 0;
-            while (played < frames && _count > 0) played += PlayLocked(interleaved[played..frames], step);
-            if (played < frames)
+            for (var frame = 0; frame < frames; frame++)
             {
-                _primed = false;
-                _readPhase = 0;
+                if (_count == 0)
+                {
+                    _primed = false;
+                    _readPhase = 0;
+                    break;
+                }
+                var next = _count > 1 ? (_read + 1) % _buf.Length : _read;
+                interleaved.Slice(frame * channels, channels).Fill(float.Lerp(_buf[_read], _buf[next], (float)Math.Min(_readPhase, 1)));
+                _readPhase += step;
+                var whole = Math.Min((int)_readPhase, _count);
+                _readPhase -= whole;
+                DropOldest(whole);
             }
         }
-        if (channels > 1)
-            for (var frame = frames - 1; frame >= 0; frame--) interleaved.Slice(frame * channels, channels).Fill(interleaved[frame]);
         return frames;
-    }
-
-    /// <summary>Up to the end of the buffer; the next call goes on from its start.</summary>
-    private int PlayLocked(Span<float> output, double step)
-    {
-        var piece = _buf.AsSpan(_read, Math.Min(_count, _buf.Length - _read));
-        var written = Resampler.Read(piece, ref _readPhase, step, output);
-        var whole = Math.Min((int)_readPhase, piece.Length);
-        _readPhase -= whole;
-        DropOldest(whole);
-        return written;
     }
 
     private void PushLocked(float sample)
