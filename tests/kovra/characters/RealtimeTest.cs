@@ -206,6 +206,32 @@ public sealed class RealtimeTest(ScriptedStandIns service) : IClassFixture<Scrip
     }
 
     [Fact]
+    public void Of_three_quick_questions_only_the_last_is_answered()
+    {
+        service.Reset();
+        using var test = new TestWorld();
+        using var session = ConnectImpatiently(seconds: 60);
+        test.Until(() => session.IsSessionReady);
+        var audio = Convert.ToBase64String(service.Speak("Far too late for this.", "pcm"));
+        service.Trouble(new { path = Reply, times = 2, delay = 0.3, body = $$"""{"type":"response.audio.delta","delta":"{{audio}}"}""" });
+        var (heard, answered) = (0, false);
+        session.ReplyAudioReady += _ => heard++;
+        session.AssistantTranscriptCompleted += _ => answered = true;
+        foreach (var question in (string[])["Who are you?", "Where am I?", "How do I leave?"])
+        {
+            session.CancelResponseAsync();
+            session.SendTextAsync(question);
+        }
+        test.Until(() =>
+        {
+            session.PumpMainThread();
+            return answered && !session.IsReplyPending;
+        });
+        session.PumpMainThread();
+        Assert.Equal(1, heard);
+    }
+
+    [Fact]
     public void A_connect_that_is_still_waiting_ends_with_its_character()
     {
         using var talk = new Talk(service, Talk.Host, npc => ((RealtimeNpcTalker)npc).startOnEnable = false);

@@ -249,8 +249,10 @@ public sealed class OpenAIRealtimeSession : IDisposable
             case "response.done":
                 EndReply(message["response"]);
                 break;
-            case "error":
+            // Every press of the key cancels, whether a reply runs or not.
+            case "error" when !text.Contains(NothingToCancel, AnyCase):
                 ReportError(message["error"], text, IsAnswerDue);
+                _reply.Refused();
                 break;
         }
     }
@@ -267,10 +269,7 @@ public sealed class OpenAIRealtimeSession : IDisposable
     {
         var message = ServiceAccess.Quote((error.At("message") ?? error).AsText() ?? whenUntold, _apiKey);
         var code = error.At("code").AsText() ?? "";
-        // Every press of the key cancels, whether a reply runs or not.
-        if (code == NothingToCancel || message.Contains(NothingToCancel, AnyCase)) return;
         Log.Error(LogPrefix + message + (code == "" ? "" : $" ({code})"));
-        _reply.Refused();
         LastError = message;
         SetStatus($"Error: {message}");
         if (isInsteadOfAnswer) EnqueueMain(() => Failed?.Invoke());

@@ -16,8 +16,13 @@ internal sealed class ReplyAudio
 
     private readonly Lock _lock = new();
     private readonly List<byte> _replyPcmBytes = [];
-    private volatile bool _isRequested, _isOpen;
-    private bool _isCancelled;
+
+    /// <summary>Replies that were asked for and have not begun.</summary>
+    private volatile int _requested;
+    private volatile bool _isOpen;
+
+    /// <summary>So many replies come too late to be heard: the one that is arriving, and the next ones.</summary>
+    private int _cancelled;
 
     public SmoothPcmRing Ring { get; } = new(RingSeconds * TalkingCharacter.SpeechRate, PrimeMilliseconds);
 
@@ -25,17 +30,21 @@ internal sealed class ReplyAudio
     public bool BufferFullReplies { get; set; } = true;
 
     /// <summary>A reply was asked for, or is still arriving.</summary>
-    public bool IsPending => _isRequested || _isOpen;
+    public bool IsPending => _requested > 0 || _isOpen;
 
-    public void Requested() => _isRequested = true;
+    public void Requested()
+    {
+        lock (_lock) _requested++;
+    }
 
-    /// <summary>The service answered with an error instead.</summary>
+    /// <summary>The service answered the next request with an error instead.</summary>
     public void Refused()
     {
         lock (_lock)
         {
-            _isRequested = false;
-            _isCancelled &= _isOpen;
+            if (_requested == 0) return;
+            _requested--;
+            if (_cancelled > (_isOpen ? 1 : 0)) _cancelled--;
         }
     }
 
@@ -43,10 +52,9 @@ internal sealed class ReplyAudio
     {
         lock (_lock)
         {
-            // A reply that was cancelled between the request and its beginning stays cancelled.
-            _isCancelled &= _isRequested && !_isOpen;
             _isOpen = true;
-            _isRequested = false;
+            // A service that finds the pauses itself also replies unasked.
+            if (_requested > 0) _requested--;
             _replyPcmBytes.Clear();
             if (!BufferFullReplies) Ring.Clear();
         }
@@ -56,7 +64,7 @@ internal sealed class ReplyAudio
     {
         lock (_lock)
         {
-            if (_isCancelled) return;
+            if (_cancelled > 0) return;
             if (!BufferFullReplies) Ring.WritePcm16Le(pcm);
             else if (_replyPcmBytes.Count < MostReplyBytes) _replyPcmBytes.AddRange(pcm);
         }
@@ -73,7 +81,7 @@ internal sealed class ReplyAudio
             // A gathered reply that is too short to be played would count as speech for ever.
             if (!Ring.IsPrimed) Ring.Clear();
             _replyPcmBytes.Clear();
-            _isCancelled = false;
+            if (_cancelled > 0) _cancelled--;
             // Last, so that there is no moment in which the reply is neither pending nor in the ring.
             _isOpen = false;
             return whole.Length > 0 ? whole : null;
@@ -85,7 +93,8 @@ internal sealed class ReplyAudio
     {
         lock (_lock)
         {
-            _isRequested = _isOpen = _isCancelled = false;
+            _requested = _cancelled = 0;
+            _isOpen = false;
             Ring.PlayRest();
         }
     }
@@ -95,7 +104,7 @@ internal sealed class ReplyAudio
     {
         lock (_lock)
         {
-            _isCancelled = IsPending;
+            _cancelled = _requested + (_isOpen ? 1 : 0);
             _replyPcmBytes.Clear();
             Ring.Clear();
         }
