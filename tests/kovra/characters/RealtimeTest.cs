@@ -232,6 +232,22 @@ public sealed class RealtimeTest(ScriptedStandIns service) : IClassFixture<Scrip
     }
 
     [Fact]
+    public void Entering_a_room_changes_the_microphone_silently()
+    {
+        service.Reset();
+        using var test = new TestWorld(usual => usual with { StandIns = service.Address });
+        Microphones.Simulate("Desk=440");
+        var npc = Resources.Shipped.Load<Template>(Talk.Host)!.Instantiate().Find<RealtimeNpcTalker>()!;
+        test.Until(() => npc.State == TalkState.Ready);
+        new SceneObject("Mina").Add<NetworkVoiceChat>();
+        test.Frames(2);
+        Assert.DoesNotContain("NetworkVoiceChat", npc.Status);
+        test.World.Input.FeedKey(Key.V, true);
+        test.Frames(2);
+        Assert.Equal("Listening via room mic… (hold, then release)", npc.Status);
+    }
+
+    [Fact]
     public void A_connect_that_is_still_waiting_ends_with_its_character()
     {
         using var talk = new Talk(service, Talk.Host, npc => ((RealtimeNpcTalker)npc).startOnEnable = false);

@@ -70,11 +70,7 @@ internal sealed class MicrophoneFeed
     public void Tick(OpenAIRealtimeSession? session, bool isServed)
     {
         // There is no way back to the own microphone before the next connect.
-        if (session != null && !_microphone.IsShared && CharacterMicrophone.IsInRoom)
-        {
-            _microphone.UseRoom();
-            _npc.SetStatus("Mic: switched to room NetworkVoiceChat (shared)");
-        }
+        if (session != null && CharacterMicrophone.IsInRoom) _microphone.UseRoom();
         // A question that nobody listens to any more must not keep the user mute in the room.
         if (!isServed && (_microphone.IsCapturing || IsQuestionWaiting)) _npc.Outcome = TalkState.Failed;
         if (!isServed || IsAsking && !_npc.usePushToTalk) DropQuestion();
