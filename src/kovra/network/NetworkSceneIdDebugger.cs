@@ -2,6 +2,7 @@ using Kovra.Engine;
 using Kovra.Netcode;
 
 /// <summary>Lists the networked objects of the scene in the log, to find out where client and server disagree.</summary>
+[OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class NetworkSceneIdDebugger : Behaviour
 {
     protected override void OnStarted()

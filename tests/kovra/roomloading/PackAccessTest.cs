@@ -68,7 +68,7 @@ public sealed class PackAccessTest : IDisposable
             - { name: Wall, MeshRenderer: { sharedMaterials: { mainTex: slides } }, Camera: { target: slides } }
             - { name: Stickers, StickerMenuManager: { stickerButtonTemplate: StickerButton, stickerDatabase: StickerDatabase } }
             - { template: FilmPlayer, TutorialVideoPlayerUI: { tutorialTitle: Welcome } }
-            - { name: Late, AddressableXRLoader: { addressableReference: furniture/Sofa }, XRTeleportDiagnostic: }
+            - { name: Late, AddressableXRLoader: { addressableReference: furniture/Sofa }, XRTeleportDiagnostic:, NetworkSceneIdDebugger: }
             - { name: Sword, Headset_NetworkObjects: { stealable: true }, GrabInteractable: { selectExited: { Sword: Release } } }
             """);
         Assert.Empty(room.Mistakes);
