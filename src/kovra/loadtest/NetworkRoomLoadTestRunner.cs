@@ -19,6 +19,7 @@ public sealed partial class NetworkRoomLoadTestRunner : Behaviour, IDebugPanel
         var settings = SceneObject.World.Settings;
         showGui = showGui && settings.LoadTest;
         if (settings.LoadTest) BotTone.WarmUp();
+        if (showGui) (Find<LatencyReadout>() ?? SceneObject.Add<LatencyReadout>()).Enabled = true;
         InitializePanel();
         LoadBenchmarkApiSettings();
     }

@@ -15,6 +15,7 @@ public sealed class LoadTestRunTest
         var mina = room.Enter();
         var runner = mina.Runner().Hurry();
         runner.playerCounts = [3, 6];
+        Assert.True(runner.Find<LatencyReadout>()!.Enabled);
         mina.Do(runner.RunFullBenchmark);
         room.Until(() => mina.Bots().Count == 2);
         // A second start changes nothing.
