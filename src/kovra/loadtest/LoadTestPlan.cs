@@ -22,8 +22,13 @@ internal sealed record LoadTestPlan(LoadKind Kind, int[] PlayerCounts)
     /// <summary>Without it, as the runner is set.</summary>
     public bool? Voice { get; init; }
 
-    /// <summary>Of its files, without an ending. When it is empty, the runner's own.</summary>
-    public string ReportName { get; init; } = "";
+    /// <summary>Of its files, without an ending. Without one, a soak's tells its people, and others have the runner's own.</summary>
+    public string ReportName
+    {
+        get => field == "" && Kind is LoadKind.Soak or LoadKind.Hard ? $"network-room-stress-soak-{PlayerCounts[0]}p-1hr" : field;
+        init;
+    } = "";
+
     public bool ShowsProgress
     {
         get => field || Kind is LoadKind.Soak or LoadKind.Hard || Kind == LoadKind.Meeting && SampleSeconds >= LongSample;

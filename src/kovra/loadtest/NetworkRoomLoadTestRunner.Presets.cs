@@ -106,8 +106,7 @@ public sealed partial class NetworkRoomLoadTestRunner
             return;
         }
         if (stressSoakVoicePacketsPerSecond > 0) voicePacketsPerSecond = stressSoakVoicePacketsPerSecond;
-        RunSoakBenchmark(players, stressSoakDurationSeconds, stressSoakWarmupSeconds,
-            Invariant($"network-room-stress-soak-{players}p-1hr"));
+        RunSoakBenchmark(players, stressSoakDurationSeconds, stressSoakWarmupSeconds, reportName: "");
     }
 
     public void RunFullHardStressSoak100() => StartClientBenchmark(new LoadTestPlan(LoadKind.Hard, [100])
