@@ -96,12 +96,12 @@ public sealed partial class NetworkRoomLoadTestRunner
 
     private IEnumerator<Wait> FinishReport(BenchmarkReport report, string fileName)
     {
+        var note = report.trouble == null ? "" : $"\n{report.trouble}";
         if (report.tiers.Count == 0)
         {
-            _clientStatus = "Client benchmark finished with no tiers.";
+            _clientStatus = $"Client benchmark finished with no tiers.{note}";
             yield break;
         }
-        var note = "";
         if (exportOnComplete)
         {
             try { _lastReportPath = ExportReport(report, fileName); }
@@ -111,7 +111,7 @@ public sealed partial class NetworkRoomLoadTestRunner
                 Log.Error(LogPrefix + _lastError);
                 yield break;
             }
-            yield return Wait.For(UploadReportToDocsApi(report, _lastReportPath, text => note = $"\n{text}"));
+            yield return Wait.For(UploadReportToDocsApi(report, _lastReportPath, text => note += $"\n{text}"));
         }
         _clientStatus = $"Client report saved:\n{_lastReportPath}{note}";
     }

@@ -9,7 +9,7 @@ public sealed partial class NetworkRoomLoadTestRunner
     private const float CrowdSettleSeconds = 5, LargeCrowdSettleSeconds = 15;
 
     private bool _running;
-    private Routine? _run;
+    private Routine? _measuring;
     private BenchmarkReport? _clientReport;
     private string? _lastReportPath;
     private string? _lastError;
@@ -29,7 +29,7 @@ public sealed partial class NetworkRoomLoadTestRunner
     /// <summary>The page of the last report that was written.</summary>
     [NotInScenes] public string? LastReportPath => _lastReportPath;
 
-    /// <summary>Why nothing was started, or why the last test has ended early.</summary>
+    /// <summary>Why nothing was started, or why there is no report.</summary>
     [NotInScenes] public string? LastError => _lastError;
     [NotInScenes] public string Status => _clientStatus;
 
@@ -46,12 +46,11 @@ public sealed partial class NetworkRoomLoadTestRunner
         }
         _lastError = null;
         _running = true;
-        _run = StartRoutine(RunClientBenchmarkRoutine(plan));
+        StartRoutine(RunClientBenchmarkRoutine(plan));
     }
 
     private IEnumerator<Wait> RunClientBenchmarkRoutine(LoadTestPlan plan)
     {
-        var hasEnded = false;
         try
         {
             _showRunProgress = plan.ShowsProgress;
@@ -62,37 +61,37 @@ public sealed partial class NetworkRoomLoadTestRunner
                 transport = NetworkClient.TransportName is { Length: > 0 } name ? name : "unknown",
                 capturedAtUtc = Invariant($"{DateTime.UtcNow:o}"),
             };
-            foreach (var players in plan.PlayerCounts) yield return Wait.For(MeasureTier(plan, players, _clientReport));
+            _measuring = StartRoutine(MeasureTiers(plan, _clientReport));
+            yield return Wait.For(_measuring);
             yield return Wait.For(FinishReport(_clientReport, plan.ReportName));
-            hasEnded = true;
         }
-        finally { EndRun(hasEnded); }
+        finally
+        {
+            (_running, _clientReport) = (false, null);
+            (_soakElapsedSeconds, _soakTotalSeconds, _showRunProgress) = (0, 0, false);
+            NetworkVoiceChat.SetLocalLoadTestSyntheticTransmit(false);
+        }
     }
 
-    /// <summary>Whatever happened, the next test can start.</summary>
-    private void EndRun(bool hasEnded)
+    private IEnumerator<Wait> MeasureTiers(LoadTestPlan plan, BenchmarkReport report)
     {
-        (_running, _run, _clientReport) = (false, null, null);
-        (_soakElapsedSeconds, _soakTotalSeconds, _showRunProgress) = (0, 0, false);
-        if (hasEnded) return;
-        _lastError ??= "The test has failed. The log tells more.";
-        if (!NetworkClient.Connected) return;
-        NetworkVoiceChat.SetLocalLoadTestSyntheticTransmit(false);
-        if (IsHost) ClearBots();
-        else NetworkClient.Send(default(BenchmarkClearBotsMessage));
+        foreach (var players in plan.PlayerCounts) yield return Wait.For(MeasureTier(plan, players, report));
     }
 
-    private void StopRun(string reason)
+    /// <summary>What was measured until then becomes the report.</summary>
+    private void BreakOff(string reason)
     {
-        _lastError = reason;
+        if (_measuring is not { HasEnded: false }) return;
         Log.Warning($"{LogPrefix}The test has ended early. {reason}");
-        _run?.Stop();
+        _clientReport!.trouble = reason;
+        _clientReport.tiers.RemoveAll(static tier => tier.samples.Count == 0);
+        _measuring.Stop();
     }
 
     private void WatchRun()
     {
         // Its samples would go on, of an empty room.
-        if (_running && !NetworkClient.Connected) StopRun("The connection to the server was lost.");
+        if (!NetworkClient.Connected) BreakOff("The connection to the server was lost.");
         if (SceneObject.World.Settings.LoadTestRun is not { } mode) return;
         var isIn = NetworkClient.Ready && (NetworkClient.LocalPlayer != null || Find<NetworkManager>() is { AutoCreatePlayer: false });
         if (!_hasStartedByItself && isIn)
@@ -105,15 +104,15 @@ public sealed partial class NetworkRoomLoadTestRunner
 
     private void EndProgram()
     {
-        if (_lastError != null) Log.Error($"{LogPrefix}There is no report. {_lastError}");
-        SceneObject.World.Pace.Quit(_lastError == null ? 0 : 1);
+        if (_lastReportPath == null) Log.Error($"{LogPrefix}There is no report. {_lastError ?? _clientStatus}");
+        SceneObject.World.Pace.Quit(_lastReportPath == null ? 1 : 0);
     }
 
     private void OnBenchmarkStatus(BenchmarkStatusMessage answer)
     {
         _clientStatus = answer.message ?? "";
-        // Or the report would speak of people who never were in the room.
-        if (_running && answer.message is Refusal or MissingTemplate or FailedSpawn) StopRun(answer.message);
+        if (answer.message == Refusal) BreakOff(Refusal);
+        else if (answer.message is MissingTemplate or FailedSpawn) _clientReport?.trouble = answer.message;
     }
 
     // ---- one step ----
@@ -141,13 +140,13 @@ public sealed partial class NetworkRoomLoadTestRunner
             yield return Wait.For(RequestVoice(true));
             NetworkVoiceChat.SetLocalLoadTestSyntheticTransmit(true);
         }
+        report.tiers.Add(tier);
         yield return Wait.For(SampleTierRoutine(tier, plan.SampleSeconds));
         if (speaksToo) NetworkVoiceChat.SetLocalLoadTestSyntheticTransmit(false);
         if (plan.Kind == LoadKind.Meeting) yield return Wait.For(RequestMeeting(false, plan.Meeting));
         else if (plan.Kind == LoadKind.Hard) yield return Wait.For(RequestHardStress(AtRest(plan.Hard)));
         else if (hasVoice) yield return Wait.For(RequestVoice(false));
 
-        report.tiers.Add(tier);
         Log.Info(LogPrefix + Invariant($"Client {players}p → FPS {tier.fpsAvg:F1} | ping {tier.pingMsAvg:F1}ms | ")
             + Invariant($"buffer {tier.snapshotBufferAvg:F1} | in {tier.clientRecvKiBAvg:F1} KiB/s") + VoiceRemark(plan, hasVoice));
         yield return Wait.For(RequestClear());
@@ -197,6 +196,7 @@ public sealed partial class NetworkRoomLoadTestRunner
     private IEnumerator<Wait> SampleTierRoutine(BenchmarkTierResult tier, float duration)
     {
         var (begun, heard) = (Time.UnscaledNow, NetworkLoadTestBot.VoicePacketsHeard);
+        var bots = Math.Max(1, Search.All<NetworkLoadTestBot>().Count);
         var bandwidth = new BandwidthTracker();
         while (Time.UnscaledNow < begun + duration)
         {
@@ -213,12 +213,10 @@ public sealed partial class NetworkRoomLoadTestRunner
                 connections = IsHost ? NetworkServer.Connections.Count : tier.playerCount,
             };
             tier.Add(sample);
+            tier.voicePacketsPerSecond = (float)((NetworkLoadTestBot.VoicePacketsHeard - heard) / (Time.UnscaledNow - begun) / bots);
             (_liveFps, _livePingMs, _liveBuffer) = (sample.fps, sample.pingMs, sample.snapshotBuffer);
             _soakElapsedSeconds = tier.samples.Count;
         }
-        tier.TakeAverages();
-        var bots = Math.Max(1, Search.All<NetworkLoadTestBot>().Count);
-        tier.voicePacketsPerSecond = (float)((NetworkLoadTestBot.VoicePacketsHeard - heard) / (Time.UnscaledNow - begun) / bots);
     }
 
     // ---- what the server is asked for ----
@@ -237,12 +235,9 @@ public sealed partial class NetworkRoomLoadTestRunner
             yield return Wait.RealSeconds(0.25f);
             yield break;
         }
-        var trouble = !EnsureBotTemplateRegistered() ? "The bot template is missing on the host."
-            : SpawnBotsFor(players, hard.boneNetworkTransformCount, boneSyncInterval, out _) == null ? FailedSpawn
-            : null;
-        // The first step runs before the run can be stopped.
+        if (!EnsureBotTemplateRegistered()) _lastError = "The bot template is missing on the host.";
+        else if (SpawnBotsFor(players, hard.boneNetworkTransformCount, boneSyncInterval, out _) == null) _lastError = FailedSpawn;
         yield return Wait.Frame;
-        if (trouble != null) StopRun(trouble);
     }
 
     private IEnumerator<Wait> RequestClear()

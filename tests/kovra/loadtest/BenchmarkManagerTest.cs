@@ -47,18 +47,18 @@ public sealed class BenchmarkManagerTest
     }
 
     [Fact]
-    public void A_host_that_has_no_bots_writes_no_report_of_an_empty_room()
+    public void A_host_that_has_no_bots_says_so_and_measures_all_the_same()
     {
         using var test = new TestWorld();
         var manager = NewManager(hasRunner: true);
-        var runner = manager.Find<NetworkRoomLoadTestRunner>()!;
-        (manager.Port, manager.AutoCreatePlayer) = (0, false);
+        var runner = manager.Find<NetworkRoomLoadTestRunner>()!.Hurry();
+        (manager.Port, manager.AutoCreatePlayer, runner.exportOnComplete) = (0, false, false);
         manager.StartHost();
         test.Seconds(0.5f);
         runner.botTemplate = null;
         manager.RunMeetingBenchmark10();
-        test.Seconds(0.5f);
-        Assert.Equal((false, "The bot template is missing on the host."), (runner.IsRunning, runner.LastError));
+        test.Until(() => !runner.IsRunning);
+        Assert.Equal(("Client report saved:\n", "The bot template is missing on the host."), (runner.Status, runner.LastError));
     }
 
     [Fact]

@@ -18,7 +18,6 @@ public sealed class LoadTestReportTest
     {
         var tier = new BenchmarkTierResult { playerCount = 5, voiceLoadTest = true, voicePacketsPerSecond = 49.96f };
         tier.Add(new BenchmarkSample { fps = 1234.567f, pingMs = 12.345f, snapshotBuffer = 3, connections = 5 });
-        tier.TakeAverages();
         _report.tiers.Add(tier);
         var json = NetworkRoomLoadTestRunner.SerializeReport(_report);
         Assert.Equal("{\"scene\":\"A <\\\"big\\\"> \\\\ hall\\u000a\",\"platform\":\"WindowsPlayer (client)\","
@@ -35,7 +34,6 @@ public sealed class LoadTestReportTest
     public void A_step_without_samples_is_no_error()
     {
         var tier = new BenchmarkTierResult { playerCount = 5 };
-        tier.TakeAverages();
         _report.tiers.Add(tier);
         Assert.Contains("\"fpsMin\":340282346638528859811704183484516925440.00,\"fpsMax\":0.00,\"fpsAvg\":0.00",
             NetworkRoomLoadTestRunner.SerializeReport(_report));

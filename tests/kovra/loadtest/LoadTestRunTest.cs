@@ -61,16 +61,23 @@ public sealed class LoadTestRunTest
     }
 
     [Fact]
-    public void A_lost_connection_ends_the_test()
+    public void A_soak_that_loses_the_connection_writes_what_it_has_measured_and_the_reason()
     {
+        const string Reason = "The connection to the server was lost.";
         using var room = LoadTestKit.NewRoom();
         var mina = room.Enter();
         var runner = mina.Runner().Hurry();
-        mina.Do(() => runner.RunSingleBenchmark(5));
-        room.Seconds(1);
+        mina.Do(() => runner.RunSoakBenchmark(5, duration: 3600, warmup: 0, reportName: ""));
+        room.Seconds(5);
         mina.Do(() => NetworkManager.singleton!.StopClient());
         room.Seconds(0.1f);
-        Assert.Equal((false, "The connection to the server was lost."), (runner.IsRunning, runner.LastError));
+        Assert.False(runner.IsRunning);
+        Assert.Equal($"Client report saved:\n{runner.LastReportPath}\n{Reason}", runner.Status);
+        Assert.Equal("network-room-stress-soak-5p-1hr.html", Path.GetFileName(runner.LastReportPath));
+        Assert.Contains($"<p>{Reason}</p>", File.ReadAllText(runner.LastReportPath!));
+        var tier = JsonNode.Parse(File.ReadAllText(Path.ChangeExtension(runner.LastReportPath!, ".json")))!["tiers"]!.AsArray().Single()!;
+        Assert.InRange(tier["samples"]!.AsArray().Count, 3, 5);
+        Assert.InRange((float)tier["fpsAvg"]!, 59, 61);
     }
 
     [Fact]

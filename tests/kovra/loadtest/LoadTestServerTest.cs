@@ -63,25 +63,27 @@ public sealed class LoadTestServerTest
     {
         using var room = new TestRoom();
         var mina = room.Enter();
-        Assert.False(mina.Runner().showGui);
+        Assert.Equal((false, null), (mina.Runner().showGui, mina.Runner().Find<LatencyReadout>()));
         Assert.Equal(Refusal, mina.Ask(new BenchmarkSpawnMessage { playerCount = 2000 }));
         Assert.Equal(Refusal, mina.Ask(new BenchmarkHardStressMessage { enabled = true }));
         Assert.Empty(mina.Bots());
 
         mina.Do(mina.Runner().RunFullBenchmark);
         room.Seconds(1);
-        Assert.Equal((false, Refusal), (mina.Runner().IsRunning, mina.Runner().LastError));
+        Assert.Equal((false, $"Client benchmark finished with no tiers.\n{Refusal}"), (mina.Runner().IsRunning, mina.Runner().Status));
     }
 
     [Fact]
-    public void A_test_ends_without_a_report_when_no_bots_come()
+    public void A_test_goes_on_when_no_bots_come_and_its_report_says_so()
     {
         using var room = LoadTestKit.NewRoom();
         var mina = room.Enter();
+        var runner = mina.Runner().Hurry();
         room.Server.Runner().botTemplate = null;
-        mina.Do(mina.Runner().RunFullBenchmark);
-        room.Seconds(1);
-        Assert.Equal((false, MissingTemplate), (mina.Runner().IsRunning, mina.Runner().LastError));
+        mina.Do(() => runner.RunSingleBenchmark(5));
+        room.Until(() => !runner.IsRunning);
+        Assert.EndsWith(MissingTemplate, runner.Status);
+        Assert.Contains("<h2>5 Players</h2>", File.ReadAllText(runner.LastReportPath!));
     }
 
     [Fact]

@@ -8,6 +8,9 @@ public sealed class BenchmarkReport
     /// <summary>The start of the test, in ISO 8601.</summary>
     public string capturedAtUtc = "";
 
+    /// <summary>Why it has less than was planned, if so.</summary>
+    public string? trouble;
+
     /// <summary>In the order of the test.</summary>
     public List<BenchmarkTierResult> tiers = [];
 }
@@ -49,18 +52,14 @@ public sealed class BenchmarkTierResult
         samples.Add(sample);
         fpsMin = Math.Min(fpsMin, sample.fps);
         fpsMax = Math.Max(fpsMax, sample.fps);
-    }
+        Include(ref fpsAvg, sample.fps);
+        Include(ref pingMsAvg, sample.pingMs);
+        Include(ref pingJitterMsAvg, sample.jitterMs);
+        Include(ref snapshotBufferAvg, sample.snapshotBuffer);
+        Include(ref serverSentKiBAvg, sample.serverSentKiB);
+        Include(ref clientRecvKiBAvg, sample.clientRecvKiB);
 
-    public void TakeAverages()
-    {
-        fpsAvg = Average(static sample => sample.fps);
-        pingMsAvg = Average(static sample => sample.pingMs);
-        pingJitterMsAvg = Average(static sample => sample.jitterMs);
-        snapshotBufferAvg = Average(static sample => sample.snapshotBuffer);
-        serverSentKiBAvg = Average(static sample => sample.serverSentKiB);
-        clientRecvKiBAvg = Average(static sample => sample.clientRecvKiB);
-
-        float Average(Func<BenchmarkSample, float> value) => samples.Count == 0 ? 0 : samples.Average(value);
+        void Include(ref float average, float value) => average += (value - average) / samples.Count;
     }
 }
 

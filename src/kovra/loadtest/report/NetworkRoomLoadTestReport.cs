@@ -35,6 +35,7 @@ public static class NetworkRoomLoadTestReport
             .AppendLine("<h1>Kovra Server Network Benchmark</h1>")
             .Append($"<div class=\"meta\">Scene: <b>{Esc(report.scene)}</b> · Platform: {Esc(report.platform)}")
             .AppendLine($" · Transport: {Esc(report.transport)} · Captured: {Esc(report.capturedAtUtc)} UTC</div>");
+        if (report.trouble != null) page.AppendLine($"<p>{Esc(report.trouble)}</p>");
         if (report.tiers.Count == 0) return page.AppendLine("<p>No tier data recorded.</p></body></html>").ToString();
 
         if (HasAnyScreenshot(report)) AppendScreenshots(page, report);
