@@ -71,21 +71,17 @@ public sealed class SmoothPcmRing(int capacity, int primeMs)
         lock (_gate)
         {
             if (!_primed) return 0;
-            for (var frame = 0; frame < frames; frame++)
+            var frame = 0;
+            for (; frame < frames && _count > 0; frame++)
             {
-                if (_count == 0)
-                {
-                    _primed = false;
-                    _readPhase = 0;
-                    break;
-                }
-                var next = _count > 1 ? (_read + 1) % _buf.Length : _read;
-                interleaved.Slice(frame * channels, channels).Fill(float.Lerp(_buf[_read], _buf[next], (float)Math.Min(_readPhase, 1)));
+                var next = _buf[(_read + Math.Min(_count - 1, 1)) % _buf.Length];
+                interleaved.Slice(frame * channels, channels).Fill(float.Lerp(_buf[_read], next, (float)Math.Min(_readPhase, 1)));
                 _readPhase += step;
                 var whole = Math.Min((int)_readPhase, _count);
                 _readPhase -= whole;
                 DropOldest(whole);
             }
+            if (frame < frames) (_primed, _readPhase) = (false, 0);
         }
         return frames;
     }
