@@ -25,17 +25,6 @@ public sealed class CrowdTest
     }
 
     [Fact]
-    public void Guests_who_ask_for_their_meeting_after_it_was_cancelled_lock_nobody_out()
-    {
-        using var backend = new LocalBackend();
-        var mina = SignIn(backend);
-        var meeting = mina.Get("getMeetingByCode/123456")["data"]!["meeting"]!;
-        Assert.Equal(200, mina.Delete($"deleteMeeting/{meeting["id"]}").Status);
-        for (var i = 0; i < 30; i++) Assert.Equal((int)HttpStatusCode.Gone, mina.Get("getMeetingByCode/123456").Status);
-        Assert.NotNull(SignIn(backend).Token);
-    }
-
-    [Fact]
     public void A_crowd_that_signs_up_does_not_keep_people_out_of_rooms()
     {
         using var backend = new LocalBackend();

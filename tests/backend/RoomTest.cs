@@ -98,23 +98,20 @@ public sealed class RoomTest(SharedBackend shared) : IClassFixture<SharedBackend
 
         Assert.Equal(404, shared.Jonas.Delete($"deleteMeeting/{made["id"]}").Status);
         Assert.Equal(200, host.Delete($"deleteMeeting/{made["id"]}").Status);
-        Assert.Equal(410, shared.Mina.Get($"getMeetingByCode/{code}").Status);
+        Assert.Equal(404, shared.Mina.Get($"getMeetingByCode/{code}").Status);
     }
 
     [Fact]
-    public void A_meeting_that_is_over_leaves_the_list_but_not_while_somebody_is_still_in_it()
+    public void The_list_of_meetings_begins_with_those_of_today_and_keeps_the_past_ones_for_whoever_falls_out()
     {
         var host = shared.Guest();
-        var code = Plan("Long one", DateTime.UtcNow.AddHours(-9));
-        Plan("Just begun", DateTime.UtcNow.AddMinutes(-50));
+        Plan("Last week", DateTime.UtcNow.AddDays(-7));
         Plan("Next one", DateTime.UtcNow.AddHours(1));
-        Assert.Equal(["Just begun", "Next one"], Names(host.Get("getUserMeetings")["data"]!["meetings"]!));
+        Plan("Long one", DateTime.UtcNow.AddHours(-9));
+        Assert.Equal(["Long one", "Next one", "Last week"], Names(host.Get("getUserMeetings")["data"]!["meetings"]!));
 
-        Assert.Equal(200, shared.Guest().Get($"getMeetingByCode/{code}").Status); // As clients inside do.
-        Assert.Equal(["Long one", "Just begun", "Next one"], Names(host.Get("getUserMeetings")["data"]!["meetings"]!));
-
-        string Plan(string name, DateTime dateTime) => (string)host.PostJson("addMeeting",
-            new { name, dateTime, useSpace = false, assetBundle = 1, userIds = Array.Empty<int>() })["data"]!["meeting"]!["code"]!;
+        void Plan(string name, DateTime dateTime) => Assert.Equal(200, host.PostJson("addMeeting",
+            new { name, dateTime, useSpace = false, assetBundle = 1, userIds = Array.Empty<int>() }).Status);
     }
 
     [Fact]

@@ -24,9 +24,7 @@ public sealed class Guesses
         if (!TryTake(who))
             return Answer.Refusal(StatusCodes.Status429TooManyRequests, "Too many wrong tries. Wait a minute, and try again.");
         var answer = await next(asked);
-        // What is gone was right before: guests of a meeting ask for it, and cannot know that it was cancelled.
-        if (answer is not IStatusCodeHttpResult { StatusCode: >= StatusCodes.Status400BadRequest and not StatusCodes.Status410Gone })
-            GiveBack(who);
+        if (answer is not IStatusCodeHttpResult { StatusCode: >= StatusCodes.Status400BadRequest }) GiveBack(who);
         return answer;
     }
 

@@ -38,13 +38,13 @@ public sealed class Meetings(Database database)
     public Meeting? Find(int id) => Those($"SELECT * FROM meetings WHERE id = {id}").FirstOrDefault();
     public Meeting? FindByCode(string code) => Those($"SELECT * FROM meetings WHERE code = {code}").FirstOrDefault();
 
-    /// <summary>Those that this person made, is invited to or has come to, the next one first.</summary>
+    /// <summary>Those that this person made, is invited to or has come to. The next one is first, those of days past are last.</summary>
     public List<Meeting> Of(Person person) => Those($"""
         SELECT * FROM meetings
         WHERE creator = {person.Id}
             OR id IN (SELECT meeting FROM invitations WHERE person = {person.Id})
             OR id IN (SELECT meeting FROM arrivals WHERE person = {person.Id})
-        ORDER BY starts_at
+        ORDER BY starts_at < {Write(DateTime.UtcNow.AddDays(-1))}, starts_at
         """);
 
     /// <summary>Whoever comes by the code has the meeting in their list from then on, and need not ask for the code again.</summary>

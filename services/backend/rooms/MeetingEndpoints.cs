@@ -3,7 +3,7 @@ namespace Kovra.Backend;
 /// <summary>Meetings: making them, finding them, and finding the way in by code.</summary>
 public sealed class MeetingEndpoints(Meetings meetings, Spaces spaces, People people, RoomAnswers answers, Guesses guesses)
 {
-    private readonly Attendance _attendance = new();
+    private static readonly TimeSpan UsualLength = TimeSpan.FromHours(1);
 
     /// <summary>The request body that creates or changes a meeting. A new one has no number yet.</summary>
     private sealed record Wish(
@@ -12,10 +12,7 @@ public sealed class MeetingEndpoints(Meetings meetings, Spaces spaces, People pe
 
     public void Map(IEndpointRouteBuilder members)
     {
-        members.MapGet("getUserMeetings", (Person me) => Answer.Data(new
-        {
-            meetings = meetings.Of(me).Where(meeting => !_attendance.IsOver(meeting)).Select(answers.Meeting),
-        }));
+        members.MapGet("getUserMeetings", (Person me) => Answer.Data(new { meetings = meetings.Of(me).Select(answers.Meeting) }));
         members.MapGet("getMeetingByCode/{code}", FindByCode).AddEndpointFilter(guesses.Limit);
         members.MapGet("getMeetingsAndSpaces", Overview);
         members.MapPost("addMeeting", Add);
@@ -33,15 +30,9 @@ public sealed class MeetingEndpoints(Meetings meetings, Spaces spaces, People pe
 
     private IResult FindByCode(Person me, string code)
     {
-        if (meetings.FindByCode(code) is { } meeting)
-        {
-            _attendance.Note(code);
-            meetings.NoteArrival(meeting, me);
-            return Answer.Data(new { meeting = answers.Meeting(meeting) });
-        }
-        return _attendance.IsSomebodyIn(code)
-            ? Answer.Refusal(StatusCodes.Status410Gone, "This meeting was cancelled.")
-            : Answer.NotFound("A meeting with this code");
+        if (meetings.FindByCode(code) is not { } meeting) return Answer.NotFound("A meeting with this code");
+        meetings.NoteArrival(meeting, me);
+        return Answer.Data(new { meeting = answers.Meeting(meeting) });
     }
 
     /// <summary>With two dates, only the meetings from the first to the last day. Spaces are always open.</summary>
@@ -63,7 +54,7 @@ public sealed class MeetingEndpoints(Meetings meetings, Spaces spaces, People pe
             if (meeting.StartsAt.Date < from.Date || meeting.StartsAt.Date > to.Date) continue;
             var space = meeting.Space is { } id ? spaces.Find(id) : null;
             var template = Catalogue.Template(meeting.Template ?? space?.Template ?? 0);
-            rows.Add(answers.Row(meeting, space, template, now >= meeting.StartsAt && !_attendance.IsOver(meeting)));
+            rows.Add(answers.Row(meeting, space, template, now >= meeting.StartsAt && now < meeting.StartsAt + UsualLength));
         }
         rows.AddRange(spaces.Of(me).Concat(spaces.OfTeam(me)).Select(space => answers.Row(space, Catalogue.Template(space.Template))));
         return Answer.Data(rows);

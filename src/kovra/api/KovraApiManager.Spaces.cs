@@ -39,16 +39,6 @@ public sealed partial class KovraApiManager
         return [.. catalog.mySpaces, .. catalog.teamMemberSpaces];
     }
 
-    /// <summary>Whether the user can enter it. None when a part of the lists cannot be had, and it may stand there.</summary>
-    public async Task<bool?> HasSpaceAsync(int id, CancellationToken ct = default)
-    {
-        var (mine, team, everybodys) = await LoadListsAsync(ct);
-        if (IsIn(mine) || IsIn(team) || IsIn(everybodys)) return true;
-        return mine == null || team == null || everybodys == null ? null : false;
-
-        bool IsIn(List<UserSpace>? spaces) => spaces?.Exists(space => space.id == id) == true;
-    }
-
     /// <summary>None after a failure.</summary>
     public async Task<List<UserSpace>?> LoadMySpacesAsync(CancellationToken ct = default)
     {

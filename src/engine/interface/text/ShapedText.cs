@@ -32,7 +32,7 @@ public sealed class ShapedText
         if (text.Length > LongestText) text = text.CutTo(LongestText) + "…";
         var pieces = style.Tags && text.Contains('<') ? Markup.Split(text, style) : null;
         _text = pieces == null ? text : string.Concat(pieces.Select(piece => piece.Text));
-        IsRightToLeft = style.RightToLeft ?? ReadingDirection.Of(_text) == Reading.RightToLeft;
+        IsRightToLeft = ReadingDirection.Of(_text) == Reading.RightToLeft;
         _lineHeight = style.LineHeight;
 
         var bounded = float.IsFinite(maxWidth);

@@ -19,9 +19,6 @@ public sealed record TextStyle
     public Color Color { get; init; } = Theme.Text;
     public TextAlign Align { get; init; }
 
-    /// <summary>Null follows the first letter of the text.</summary>
-    public bool? RightToLeft { get; init; }
-
     /// <summary>Reads tags such as &lt;b&gt; and &lt;color=#FFB35C&gt;. Leave it off for text from outside.</summary>
     public bool Tags { get; init; }
     public bool Wraps { get; init; } = true;

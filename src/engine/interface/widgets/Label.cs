@@ -38,9 +38,6 @@ public sealed class Label : Graphic
     public bool Tags { get => _style.Tags; set => Restyle(_style with { Tags = value }); }
     public float LineHeight { get => _style.LineHeight; set => Restyle(_style with { LineHeight = value }); }
 
-    /// <summary>Reads in the direction of the canvas: for a sentence that may begin with somebody's name.</summary>
-    public bool ReadsLikeCanvas { get; set { field = value; Reshape(); } }
-
     /// <summary>Takes smaller letters, down to <see cref="SmallestSize"/>, until the text fits.</summary>
     public bool FitsSize { get => _fitsSize; set { _fitsSize = value; Reshape(); } }
     public float SmallestSize { get => _smallest; set { _smallest = Math.Max(1, value); Reshape(); } }
@@ -90,7 +87,6 @@ public sealed class Label : Graphic
         var style = _style.Align is TextAlign.Start or TextAlign.End && Rect.IsMirrored
             ? _style with { Align = _style.Align == TextAlign.Start ? TextAlign.Right : TextAlign.Left }
             : _style;
-        if (ReadsLikeCanvas) style = style with { RightToLeft = Rect.IsMirrored };
         _shaped = new ShapedText(_text, style, room.X, room.Y);
         if (!_fitsSize) return _shaped;
         var (most, least) = (_style.Size, Math.Min(_smallest, _style.Size));

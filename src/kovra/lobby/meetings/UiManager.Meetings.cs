@@ -111,11 +111,8 @@ public sealed partial class UiManager
     }
 
     /// <summary>As for a space; a meeting without a server or port of its own has those of its space.</summary>
-    public static bool SetServerConnectionInfo(Meeting? meeting)
-    {
-        WayBackWatch.Follow(meeting);
-        return SetServerConnectionInfo(meeting?.GetResolvedServer(), meeting?.GetResolvedPort(), "Meeting");
-    }
+    public static bool SetServerConnectionInfo(Meeting? meeting) =>
+        SetServerConnectionInfo(meeting?.GetResolvedServer(), meeting?.GetResolvedPort(), "Meeting");
 
     /// <summary>A meeting has no row that could bring its picture to the loading panel.</summary>
     private async void ShowLoadingPicture(AssetBundleRoom room)

@@ -103,7 +103,6 @@ public sealed class SelectRoomButton : Behaviour
     /// <summary>A space without a server is looked for at the address that is stored.</summary>
     private static bool SetServerConnectionInfo(UserSpace space)
     {
-        WayBackWatch.Follow(space);
         if (space.server != null) return RoomServerAddress.TryStore(space.server, space.port, nameof(SelectRoomButton));
         Log.Error("serverip is null");
         return RoomServerAddress.IsStored;

@@ -29,11 +29,7 @@ public sealed partial class UiManager
     }
 
     /// <summary>False when the space cannot be reached. One without a server is looked for at the address that is stored.</summary>
-    public static bool SetServerConnectionInfo(UserSpace? room)
-    {
-        WayBackWatch.Follow(room);
-        return SetServerConnectionInfo(room?.server, room?.port, "Room");
-    }
+    public static bool SetServerConnectionInfo(UserSpace? room) => SetServerConnectionInfo(room?.server, room?.port, "Room");
 
     private static bool SetServerConnectionInfo(Server? server, string? port, string kind)
     {

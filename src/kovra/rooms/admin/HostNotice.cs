@@ -16,9 +16,6 @@ public sealed class HostNotice : Behaviour
     private double _shownUntil;
     private bool _knowsLock;
 
-    /// <summary>Nothing stands there that somebody may still be reading. For news that can wait.</summary>
-    public static bool IsFree => SceneSingleton.Get<HostNotice>() is { } notice && Time.UnscaledNow >= notice._shownUntil;
-
     public static void Show(string english, params object?[] values) =>
         SceneSingleton.Get<HostNotice>()?.ShowFor(Texts.Of(english, values));
 

@@ -208,7 +208,6 @@ public class AdministrationTest
         var host = room.Enter("Host", admin: true);
         var mina = room.Enter("Mina", device);
         RealmsTest.Go(room, mina, new Vector3(12, 0.05f, 0));
-        room.Seconds(8); // Both have read that the other is here.
         Assert.Null(Told(mina));
         Ask(room, host, admin => admin.RequestGatherPlayersToAdmin());
         Assert.Equal("You have been brought to Host.", Told(mina));
@@ -216,8 +215,8 @@ public class AdministrationTest
         Ask(room, host, admin => admin.RequestToggleLock());
         Assert.Equal("The things in this room are locked.", Told(mina));
         Assert.Equal("The things in this room are locked.", Told(room.Enter("Late")));
-        room.Seconds(7);
-        Assert.Equal("Late is here.", Told(mina));
+        room.Seconds(6);
+        Assert.Null(Told(mina));
     }
 
     [Theory]
@@ -228,7 +227,7 @@ public class AdministrationTest
         var host = EnterFarAway(room, "Host", admin: true);
         Ask(room, host, admin => admin.RequestToggleLock());
         var late = Holder.Enter(room, device);
-        room.Seconds(14); // They have read it once, and who is there.
+        room.Seconds(7); // They have read it once.
         Reach(late.Box.Position + Vector3.UnitY * 3);
         Assert.Null(Told(late.Person));
         Reach(late.Box.Position);
