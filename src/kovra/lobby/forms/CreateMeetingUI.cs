@@ -25,9 +25,6 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
     /// <summary>Looks for what is not set below the form's own object.</summary>
     public bool autoBindReferences = true;
 
-    /// <summary>A meeting that should have begun a moment ago begins now.</summary>
-    private static readonly TimeSpan ShortestPast = TimeSpan.FromHours(1);
-
     private List<Server> _servers = [];
     private List<UserSpace> _selectableMySpaces = [];
     private Routine? _createMeetingRoutine;
@@ -54,8 +51,6 @@ public sealed partial class CreateMeetingUI : TemplatePickerForm
         else if (!useSpace && SelectedRoom == null) ShowTrouble("Select an available template room.");
         else if (rawTime.Length > 0 && !TryParseMeetingDateTime(rawTime, out time))
             ShowTrouble("Invalid date/time. Use format: 2026-06-28T14:30:00Z");
-        else if (MeetingTime.TryRead(rawTime, out var moment) && moment < DateTime.UtcNow - ShortestPast)
-            ShowTrouble("This time has passed. Choose a later one, or leave it empty for now.");
         else
             _createMeetingRoutine = StartRoutine(
                 CreateMeetingRoutine(name, TextOf(descriptionInputField), time, useSpace, space?.id, SelectedRoom?.id,

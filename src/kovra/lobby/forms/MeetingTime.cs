@@ -1,11 +1,9 @@
 using System.Globalization;
 using System.Text.RegularExpressions;
 
-/// <summary>Reads when a meeting begins: a date, and maybe a time and its zone.</summary>
+/// <summary>Reads when a meeting begins, in all the ways of writing a date that the invariant culture knows.</summary>
 public static partial class MeetingTime
 {
-    private const DateTimeStyles InUtc = DateTimeStyles.AssumeUniversal | DateTimeStyles.AdjustToUniversal;
-
     private static readonly PersianCalendar Persian = new();
 
     /// <summary>Somebody has typed what the empty field suggests.</summary>
@@ -18,26 +16,21 @@ public static partial class MeetingTime
     /// <summary>A time without a zone is one of UTC, wherever the device is.</summary>
     public static bool TryRead(string? text, out DateTime time)
     {
-        time = default;
-        if (Parts().Match(Digits.ToLatin(text ?? "")) is not { Success: true } parts) return false;
-        var (year, month, day) = (Number("year"), Number("month"), Number("day"));
-        // No meeting of the Middle Ages is planned here: these are years of the Persian calendar.
-        if (year is >= 1300 and < 1500 && !TryConvert(ref year, ref month, ref day)) return false;
-        return DateTime.TryParse($"{year:D4}-{month:D2}-{day:D2}{parts.Groups["rest"]}", CultureInfo.InvariantCulture, InUtc, out time);
-
-        int Number(string part) => int.Parse(parts.Groups[part].ValueSpan, CultureInfo.InvariantCulture);
+        const DateTimeStyles InUtc = DateTimeStyles.AssumeUniversal | DateTimeStyles.AdjustToUniversal;
+        text = PersianDay().Replace(Digits.ToLatin(text ?? ""), ToGregorian);
+        return DateTime.TryParse(text, CultureInfo.InvariantCulture, InUtc, out time);
     }
 
-    private static bool TryConvert(ref int year, ref int month, ref int day)
+    private static string ToGregorian(Match date)
     {
-        if (month is < 1 or > 12 || day < 1 || day > Persian.GetDaysInMonth(year, month)) return false;
-        (year, month, day) = Persian.ToDateTime(year, month, day, 0, 0, 0, 0);
-        return true;
+        var (year, month, day) = (Number(1), Number(2), Number(3));
+        if (month is < 1 or > 12 || day < 1 || day > Persian.GetDaysInMonth(year, month)) return "no such day";
+        return Persian.ToDateTime(year, month, day, 0, 0, 0, 0).ToString("yyyy-MM-dd", CultureInfo.InvariantCulture);
+
+        int Number(int group) => int.Parse(date.Groups[group].ValueSpan, CultureInfo.InvariantCulture);
     }
 
-    private const string Date = @"(?<year>\d{4})[-/](?<month>\d{1,2})[-/](?<day>\d{1,2})";
-    private const string Clock = @"[T ]\d{1,2}:\d{2}(:\d{2}(\.\d+)?)?", Zone = @"\s?(Z|[+-]\d{2}:?\d{2})";
-
-    [GeneratedRegex($@"^\s*{Date}(?<rest>({Clock}({Zone})?)?)\s*$")]
-    private static partial Regex Parts();
+    // No meeting of the Middle Ages is planned here: these are years of the Persian calendar.
+    [GeneratedRegex(@"(?<!\d)(1[34]\d\d)[-/](\d{1,2})[-/](\d{1,2})(?!\d)")]
+    private static partial Regex PersianDay();
 }

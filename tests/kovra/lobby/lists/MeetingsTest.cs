@@ -232,10 +232,8 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
         Submit("Invalid date/time. Use format: 2026-06-28T14:30:00Z");
 
         // Without a token the answer is there before the routine has had to wait.
-        lobby.Fill(TimeField, "2026-06-28 14:30");
-        Submit("This time has passed. Choose a later one, or leave it empty for now.");
-        lobby.Fill(TimeField, "2126-06-28 14:30");
-        var hereItIs = new DateTimeOffset(2126, 6, 28, 14, 30, 0, default).ToLocalTime();
+        lobby.Fill(TimeField, "2016-06-28 14:30");
+        var hereItIs = new DateTimeOffset(2016, 6, 28, 14, 30, 0, default).ToLocalTime();
         var told = FormattableString.Invariant($"It begins on {hereItIs:dddd, d MMMM yyyy} at {hereItIs:HH:mm}.");
         Assert.Equal(told, lobby.Find<Label>(Status).Text);
         lobby.World.ExpectError("No authentication token");
@@ -246,11 +244,11 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
 
         lobby.Click(Create);
         lobby.Until(() => lobby.Panel == "MeetingCode_Panel");
-        Assert.Matches("^It begins on .* June 2126 at ", lobby.Find<Label>("MeetingCode_Panel/Start").Text);
+        Assert.Matches("^It begins on .* June 2016 at ", lobby.Find<Label>("MeetingCode_Panel/Start").Text);
         var code = lobby.Find<MeetingCodeInput>("MeetingCode_Panel").Code;
         var made = KovraApiManager.Instance.GetMeetingByCodeAsync(code, CancellationToken.None);
         lobby.Until(() => made.IsCompleted);
-        Assert.Equal("2126-06-28T14:30:00Z", made.GetAwaiter().GetResult()!.date_time);
+        Assert.Equal("2016-06-28T14:30:00Z", made.GetAwaiter().GetResult()!.date_time);
 
         void Submit(string status)
         {
@@ -267,8 +265,8 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
     [InlineData("۱۴۰۵-۱۰-۰۷", "2026-12-28T00:00:00Z")]
     [InlineData("1405/6/31 14:30", "2026-09-22T14:30:00Z")]
     [InlineData("1405-12-30", null)]
-    [InlineData("06/28/2026", null)]
-    [InlineData("14:30", null)]
+    [InlineData("06/28/2026 2:30 PM", "2026-06-28T14:30:00Z")]
+    [InlineData("28 June 2026 14:30", "2026-06-28T14:30:00Z")]
     [InlineData("2026-02-30", null)]
     [InlineData(" ", null)]
     public void Times_go_to_the_backend_in_UTC(string typed, string? sent)
