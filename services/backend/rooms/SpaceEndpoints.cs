@@ -30,10 +30,8 @@ public sealed class SpaceEndpoints(Spaces spaces, RoomAnswers answers)
         var mistakes = new Mistakes();
         mistakes.Unless(!string.IsNullOrWhiteSpace(wish.name), "name", "A name is needed.");
         mistakes.Unless(wish.capacity > 0, "capacity", "There has to be a place for one person at least.");
-        var room = Catalogue.Template(wish.assetBundleRoomId);
-        mistakes.Unless(room is { IsLocked: false }, "assetBundleRoomId", "This room cannot be used.");
-        mistakes.Unless(room == null || wish.capacity <= room.MaxPerson, "capacity",
-            $"This room is made for {room?.MaxPerson} people at most.");
+        mistakes.Unless(Catalogue.Template(wish.assetBundleRoomId) is { IsLocked: false }, "assetBundleRoomId",
+            "This room cannot be used.");
         mistakes.Unless(Catalogue.Server(wish.serverId) != null, "serverId", "This server does not exist.");
         if (mistakes.Any) return mistakes.Answer("The space could not be made.");
 

@@ -26,8 +26,6 @@ public sealed class CreateSpaceUI : TemplatePickerForm
         if (SelectedRoom is not { } room) ReportTrouble(Texts.Of(NoTemplateSelected));
         else if (name.Length == 0) ReportTrouble(Texts.Of("Please enter a space name."));
         else if (capacity <= 0) ReportTrouble(Texts.Of("Please enter a valid capacity."));
-        else if (room.maxPerson > 0 && capacity > room.maxPerson)
-            ReportTrouble(Texts.Of("This room is made for {0} people at most.", room.maxPerson));
         else if (serverId <= 0) ReportTrouble(Texts.Of("No servers available. Cannot create space."));
         else
         {
@@ -104,7 +102,7 @@ public sealed class CreateSpaceUI : TemplatePickerForm
         Log.Info($"[CreateSpaceUI] Template room selected: {room.name} (ID: {room.id})");
         if (statusText?.Text == Texts.Of(NoTemplateSelected)) SetStatus("");
         _exampleOfCapacity ??= capacityInputField?.Placeholder;
-        if (room.maxPerson > 0) capacityInputField?.Placeholder = Texts.Of("At most {0} people", room.maxPerson);
+        if (room.maxPerson > 0) capacityInputField?.Placeholder = Texts.Of("Made for {0} people", room.maxPerson);
     }
 
     private async void OnSpaceCreated(bool success, string message)

@@ -51,7 +51,7 @@ public sealed class RoomTemplatesTest(LobbyServices services) : SignedInTest(ser
         lobby.Click("Template_2");
         Assert.True(lobby["Template_2/Chosen"].Active);
         var (capacity, list) = (lobby.Find<TextField>("Capacity/Input"), lobby.Find<ScrollView>("Scroll View"));
-        Assert.Equal("At most 40 people", capacity.Placeholder);
+        Assert.Equal("Made for 40 people", capacity.Placeholder);
         list.Position = Vector2.One;
         Assert.Equal(1, list.Position.Y);
         lobby.Click($"{Form}/Back_Button");
