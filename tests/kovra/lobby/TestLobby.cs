@@ -64,8 +64,14 @@ public sealed class TestLobby : IDisposable
         Frames();
     }
 
-    public void PointAt(string path) =>
-        PointAt(((RectTransform)this[path].Transform).ScreenPoint ?? throw new InvalidOperationException($"\"{path}\" is not shown."));
+    /// <summary>Scrolls to it first where it stands in a list: what lies beyond the edge cannot be clicked.</summary>
+    public void PointAt(string path)
+    {
+        var place = (RectTransform)this[path].Transform;
+        place.LayOutNow();
+        place.SceneObject.FindInParents<ScrollView>()?.ScrollTo(place);
+        PointAt(place.ScreenPoint ?? throw new InvalidOperationException($"\"{path}\" is not shown."));
+    }
 
     public void PointAt(Vector2 pixel)
     {

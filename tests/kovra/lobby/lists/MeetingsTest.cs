@@ -36,7 +36,6 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
         host.Click("NavBar/Back_Button");
         Assert.Equal("JoinMeeting_Panel", host.Panel);
         host.Until(() => RowOfCode() != null);
-        host.Frames(); // In which the new rows find their places.
         Copy($"{RowOfCode()!.Name}/Copy");
 
         var guest = SignIn(Jonas);
