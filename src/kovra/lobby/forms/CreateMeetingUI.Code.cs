@@ -39,8 +39,7 @@ public sealed partial class CreateMeetingUI
         meetingStartText?.Text = StartInWords(start);
         statusText?.ShowStatus("");
 
-        // In the form's place: the way back must not lead to a second meeting of the same name.
-        if (NavigationManager.Instance is { } navigation) navigation.NavigateTo(meetingCodePanelName, false);
+        if (NavigationManager.Instance is { } navigation) navigation.NavigateTo(meetingCodePanelName, true);
         else if (UiManager.Instance is { } screens) screens.ShowPanel(meetingCodePanelName);
         else if (meetingCodePanel != null) SceneObject.ActiveSelf = false;
         else Log.Warning($"[CreateMeetingUI] Could not show panel '{meetingCodePanelName}'.");

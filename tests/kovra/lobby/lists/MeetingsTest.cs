@@ -34,6 +34,8 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
         Assert.Equal(("MeetingCode_Panel", code), (host.Panel, boxes.Code));
         Copy("MeetingCode_Panel/Copy");
         host.Click("NavBar/Back_Button");
+        Assert.Equal(("AddMetting_Panel", "Retrospective"), (host.Panel, host.Find<TextField>(NameField).Text));
+        host.Click("NavBar/Back_Button");
         Assert.Equal("JoinMeeting_Panel", host.Panel);
         host.Until(() => RowOfCode() != null);
         Copy($"{RowOfCode()!.Name}/Copy");
