@@ -142,7 +142,8 @@ public sealed class SignInScreensTest(DemoServices services) : IClassFixture<Dem
 
         _lobby.Click("ShowRegister_Button");
         _lobby.Frames();
-        Assert.Equal(["Register_LastName", "Register_Identifier", "Register_Password", "Register_Confirm", "Register_Identifier"], Tabs(5));
+        // From the first name, which has the focus now.
+        Assert.Equal(["Register_Identifier", "Register_Password", "Register_Confirm", "Register_Identifier"], Tabs(4));
     }
 
     [Fact]

@@ -93,11 +93,8 @@ public sealed partial class UiManager
         if (fields.Length == 0) return;
 
         var backwards = input.IsHeld(Key.LeftShift) || input.IsHeld(Key.RightShift);
-        var selected = events.Selected?.Find<TextField>();
-        var place = Array.IndexOf(fields, selected);
+        var place = Array.IndexOf(fields, events.Selected?.Find<TextField>());
         var next = backwards ? fields[(Math.Max(place, 0) + fields.Length - 1) % fields.Length] : fields[(place + 1) % fields.Length];
-        // The names are no part of the round, but who has begun with the first one is not led past the last.
-        if (!backwards && selected != null && selected == inputRegisterFirstName) next = inputRegisterLastName ?? next;
         next.Activate();
     }
 
