@@ -74,6 +74,22 @@ public sealed class HeadsetRoomTest : IDisposable
         void Note(LogLevel level, string text) => lines.Add(text);
     }
 
+    [Theory, InlineData(true), InlineData(false)]
+    public void The_key_for_the_report_works_without_a_headset_and_can_be_switched_off(bool isOn)
+    {
+        using var desk = new TestWorld();
+        new SceneObject("Rays").Add<TeleportRay>().SceneObject.Add<InteractionManager>();
+        new SceneObject("Diagnostic").Add<XRTeleportDiagnostic>(report => report.enableKeyDiagnostic = isOn);
+        var reports = 0;
+        Log.Written += Count;
+        Input.State.FeedKey(Key.D, true);
+        desk.Frames(2);
+        Log.Written -= Count;
+        Assert.Equal(isOn ? 1 : 0, reports);
+
+        void Count(LogLevel level, string text) => reports += text.Contains("END DIAGNOSTIC") ? 1 : 0;
+    }
+
     [Fact]
     public void The_first_tuner_waits_for_the_headset_and_a_later_one_goes()
     {

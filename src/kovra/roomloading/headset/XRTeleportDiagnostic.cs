@@ -1,8 +1,6 @@
 using Kovra.Engine;
 
-/// <summary>
-/// For whoever builds a room in which teleports do not work: with a headset on, the key D writes what is right and wrong to the log.
-/// </summary>
+/// <summary>For whoever builds a room in which teleports do not work: the key D writes what is right and wrong to the log.</summary>
 [OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class XRTeleportDiagnostic : Behaviour
 {
@@ -98,8 +96,7 @@ public sealed class XRTeleportDiagnostic : Behaviour
 
     protected override void Tick()
     {
-        // Without a headset, D is a step to the right.
-        if (enableKeyDiagnostic && SceneObject.World.Settings.XrActive && Input.WentDown(Key.D)) DiagnoseAll();
+        if (enableKeyDiagnostic && Input.WentDown(Key.D)) DiagnoseAll();
     }
 
     private string LayerLine(Component part)
