@@ -43,17 +43,6 @@ public sealed class DigitRowTest : IDisposable
         Assert.Equal((digits, focus), (Digits, Row.GetSelectedFieldIndex()));
     }
 
-    [Theory]
-    [InlineData("14579")]
-    [InlineData("94119")]
-    public void A_code_is_pasted_in_place_of_the_last_one(string pasted)
-    {
-        Row.Offer("94009");
-        Show();
-        _lobby.Paste(pasted);
-        Assert.Equal((pasted, 4), (Digits, Row.GetSelectedFieldIndex()));
-    }
-
     [Fact]
     public void Digits_that_come_within_one_frame_are_not_lost()
     {
@@ -62,17 +51,6 @@ public sealed class DigitRowTest : IDisposable
         _lobby.Input.FeedText("234");
         _lobby.Frames();
         Assert.Equal("1234_", Digits);
-    }
-
-    [Fact]
-    public void Quick_fingers_write_a_whole_code_over_the_last_one()
-    {
-        Row.Offer("94009");
-        Show();
-        _lobby.Input.FeedText("14");
-        _lobby.Frames();
-        _lobby.Type("579");
-        Assert.Equal("14579", Digits);
     }
 
     [Fact]

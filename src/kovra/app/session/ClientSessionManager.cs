@@ -61,22 +61,6 @@ public static partial class ClientSessionManager
         set => Saves.Save("ScenePort", value);
     }
 
-    /// <summary>
-    /// Of the last meeting that this user has found, for whoever falls out of it and wants to return. Whoever signs in next
-    /// on this device gets none.
-    /// </summary>
-    public static string LastMeetingCode
-    {
-        get
-        {
-            var last = Saves.Load<FoundMeeting>("LastMeeting");
-            return StoredUser is { id: > 0 } user && last?.User == user.id ? last.Code : "";
-        }
-        set => Saves.Save("LastMeeting", new FoundMeeting(StoredUser?.id ?? 0, value));
-    }
-
-    private sealed record FoundMeeting(int User, string Code);
-
     // ---- the chosen avatar ----
 
     /// <summary>Its number in the backend's catalogue; -1 while none is chosen.</summary>

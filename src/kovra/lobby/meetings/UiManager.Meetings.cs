@@ -19,7 +19,7 @@ public sealed partial class UiManager
 
     public void OpenMeetingCodePanel()
     {
-        meetingCodeInput?.Offer(ClientSessionManager.LastMeetingCode);
+        meetingCodeInput?.Clear();
         joinMeetingStatusText?.ShowStatus("");
         NavigationManager.Instance?.NavigateTo(meetingCodePanelName, true);
     }
@@ -38,7 +38,12 @@ public sealed partial class UiManager
     /// <summary>From the list of the user's own meetings, for which nobody needs to know the code.</summary>
     private async void JoinListedMeeting(Meeting meeting)
     {
-        await JoinMeetingAsync(meeting);
+        var isStillHere = NavigationManager.WatchPanel();
+        // A code that is being looked up may lead to another meeting, and two at once would mix up their servers.
+        while (_isJoiningMeeting?.Invoke() == true) await Task.Yield();
+        _isJoiningMeeting = isStillHere;
+        if (this.Exists() && isStillHere()) await JoinMeetingAsync(meeting);
+        if (_isJoiningMeeting == isStillHere) _isJoiningMeeting = null;
         // The lobby is still there, so something has gone wrong.
         if (this.Exists()) Search.All<SelectMeetingButton>(alsoInactive: true).Find(row => row.Meeting == meeting)?.SetLoading(false);
     }
@@ -58,8 +63,7 @@ public sealed partial class UiManager
         try
         {
             joinMeetingStatusText?.ShowStatus(Texts.Of("Looking for the meeting..."));
-            code = Digits.ToLatin(code.Trim());
-            var (meeting, trouble) = await KovraApiManager.Instance.FindMeetingAsync(code);
+            var (meeting, trouble) = await KovraApiManager.Instance.FindMeetingAsync(Digits.ToLatin(code.Trim()));
             if (!this.Exists()) return;
             joinMeetingStatusText?.ShowStatus("");
             if (!isStillHere()) return;
@@ -68,9 +72,7 @@ public sealed partial class UiManager
             else
             {
                 Notice.Show("Meeting not found. Check the code and try again.");
-                meetingCodeInput?.Offer(code);
-                // A meeting that was cancelled: its code is not offered again.
-                if (ClientSessionManager.LastMeetingCode == code) ClientSessionManager.LastMeetingCode = "";
+                meetingCodeInput?.Clear();
             }
         }
         finally
@@ -87,8 +89,6 @@ public sealed partial class UiManager
             return;
         }
         Log.Info($"Joining meeting: {meeting.name}");
-        // Also of one from the list, which may be gone from there when somebody falls out of it.
-        ClientSessionManager.LastMeetingCode = meeting.code ?? "";
         if (meeting.GetResolvedSceneAddress() is not { Length: > 0 } address)
         {
             Log.Error($"Meeting '{meeting.name}' has no addressable scene address. "

@@ -9,7 +9,6 @@ public sealed partial class UiManager
         ResetAuthInputFields();
         ClearSmsVerificationInput();
         meetingCodeInput?.Clear();
-        ClientSessionManager.LastMeetingCode = "";
         ClearRoomList();
         foreach (var form in Search.All<TemplatePickerForm>(alsoInactive: true)) form.ClearForm();
         ClientSessionManager.ClearSelectedAvatar();

@@ -20,12 +20,6 @@ public sealed class MeetingCodeInput : Behaviour
     private bool _displayOnlyMode;
     private bool _wasEmptiedInThisFrame;
 
-    /// <summary>A code of before stands there: each digit that is written over it leads on to the next, as in an empty row.</summary>
-    private bool _isWrittenOver;
-
-    /// <summary>The field over whose digit the same one was typed.</summary>
-    private int? _repeatedIn;
-
     /// <summary>The field that gets the focus as soon as it can be used.</summary>
     private int? _waitsForFocus;
 
@@ -60,15 +54,6 @@ public sealed class MeetingCodeInput : Behaviour
         if (!focusFirstOnEnable) return;
         FocusField(0);
         if (_waitsForFocus != null) _waitsForFocus = 0;
-    }
-
-    /// <summary>Shows a code that may be the right one, in full or but for a digit.</summary>
-    public void Offer(string code)
-    {
-        Clear();
-        Write(ExtractDigits(code));
-        _isWrittenOver = IsComplete;
-        if (_isWrittenOver) digitFields[0]?.SelectAll();
     }
 
     /// <summary>Shows a code that cannot be changed until <see cref="ClearDisplay"/>.</summary>
@@ -107,7 +92,6 @@ public sealed class MeetingCodeInput : Behaviour
             if (field == null) continue;
             (field.Limit, field.Content, field.Multiline) = (1, TextContent.Integer, false);
             field.CharacterRules += ValidateDigit;
-            field.CharacterRules += PassSameDigit;
             field.ValueChanged.AddListener(text => HandleDigitChanged(index, text));
             field.Submitted.AddListener(_ => submitButton?.Click());
             PreviousTexts[index] = field.Text;
@@ -121,8 +105,6 @@ public sealed class MeetingCodeInput : Behaviour
     protected override void Tick()
     {
         if (focusFirstOnEnable && !_displayOnlyMode) RegainFocus();
-        if (_repeatedIn is { } repeated) GoOnFrom(repeated);
-        _repeatedIn = null;
         // The key that took a digit away has done its work: the user wants to write another one in its place.
         if (WasBackspacePressed() && !_wasEmptiedInThisFrame
             && GetSelectedFieldIndex() is > 0 and var index && digitFields[index]!.Text == "")
@@ -132,59 +114,32 @@ public sealed class MeetingCodeInput : Behaviour
 
     protected override void OnDestroyed()
     {
-        foreach (var field in digitFields)
-        {
-            field?.CharacterRules -= ValidateDigit;
-            field?.CharacterRules -= PassSameDigit;
-        }
+        foreach (var field in digitFields) field?.CharacterRules -= ValidateDigit;
     }
 
-    /// <summary>A request locks the row and takes the focus from it. After a wrong code the user can type the next at once.</summary>
+    /// <summary>A request locks the row and takes the focus from it. After a wrong code the user can mend it at once.</summary>
     private void RegainFocus()
     {
-        if (digitFields is [{ IsInteractable: false }, ..])
-        {
-            _isWrittenOver = IsComplete;
-            _waitsForFocus = _isWrittenOver ? 0 : BuildCode().Length;
-        }
+        if (digitFields is [{ IsInteractable: false }, ..]) _waitsForFocus = Math.Min(BuildCode().Length, digitFields.Length - 1);
         else if (_waitsForFocus is { } index)
         {
             _waitsForFocus = null;
             FocusField(index);
-            if (_isWrittenOver) digitFields[index]?.SelectAll();
         }
-    }
-
-    /// <summary>
-    /// Not told as a change: the new code may have the same digit in this place. The focus moves on later, since the digit may
-    /// be one of a pasted code that still goes into this field.
-    /// </summary>
-    private char PassSameDigit(string text, int place, char digit)
-    {
-        if (_isWrittenOver && GetSelectedFieldIndex() is >= 0 and var index && digitFields[index]!.Text == $"{digit}") _repeatedIn = index;
-        return digit;
-    }
-
-    private void GoOnFrom(int index)
-    {
-        FocusField(index + 1);
-        if (_isWrittenOver) digitFields.ElementAtOrDefault(index + 1)?.SelectAll();
     }
 
     private void HandleDigitChanged(int index, string value)
     {
-        _repeatedIn = null;
         var digits = ExtractDigits(value);
         if (digits.Length > 1) FillDigitsFrom(index, digits);
         else if (digits.Length == 1)
         {
             var wasEmpty = PreviousTexts[index] == "";
             SetFieldText(index, digits);
-            if (wasEmpty || _isWrittenOver) GoOnFrom(index);
+            if (wasEmpty) FocusField(index + 1);
         }
         else
         {
-            _isWrittenOver = false;
             PreviousTexts[index] = "";
             _wasEmptiedInThisFrame = true;
         }
@@ -194,14 +149,11 @@ public sealed class MeetingCodeInput : Behaviour
     private void FillDigitsFrom(int startIndex, string digits)
     {
         for (var i = 0; i < digits.Length && startIndex + i < digitFields.Length; i++) SetFieldText(startIndex + i, digits[i].ToString());
-        var next = startIndex + digits.Length;
-        if (next < digitFields.Length) GoOnFrom(next - 1);
-        else FocusField(digitFields.Length - 1);
+        FocusField(Math.Min(startIndex + digits.Length, digitFields.Length - 1));
     }
 
     private void Write(string digits)
     {
-        _isWrittenOver = false;
         for (var i = 0; i < digitFields.Length; i++) SetFieldText(i, i < digits.Length ? digits[i].ToString() : "");
         NotifyCodeChanged();
     }

@@ -76,72 +76,49 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
     }
 
     [Fact]
-    public void A_wrong_code_is_looked_up_once_and_can_be_written_over_or_mended_in_Persian_digits_too()
+    public void A_wrong_code_is_looked_up_once_and_leaves_its_boxes_to_the_right_one_in_Persian_digits_too()
     {
         var lobby = SignIn();
         lobby.World.ExpectError("Status: 404");
         lobby.World.ExpectError("Failed to get meeting");
         Services.Backend.Trouble(new { path = "/api/v1/getMeetingByCode/000000", delay = 0.5 });
-        ClientSessionManager.LastMeetingCode = "000000"; // Of a meeting that was cancelled.
         Join(lobby, "000000");
         lobby.Click("Button_JoinMeeting");
         lobby.Until(() => lobby.Notice == "Meeting not found. Check the code and try again.");
-        Assert.Equal((1, ""), (Services.Count("getMeetingByCode/000000"), ClientSessionManager.LastMeetingCode));
+        Assert.Equal((1, ""), (Services.Count("getMeetingByCode/000000"), lobby.Screens.meetingCodeInput!.Code));
 
-        lobby.Type("۲۴۶۸۱۱");
-        lobby.Keys(Key.Return);
-        lobby.Until(() => lobby.Screens.joinMeetingStatusText!.Text == ""); // The answer is there.
-        Assert.Equal((1, "246811"), (Services.Count("getMeetingByCode/246811"), lobby.Screens.meetingCodeInput!.Code));
-        lobby.Frames(2);
-        lobby.Click("Digit 6");
-        lobby.Type("۰");
+        lobby.Type("۲۴۶۸۱۰");
         lobby.Keys(Key.Return);
         lobby.Until(() => Search.ByName("Tree") != null);
     }
 
     [Fact]
-    public void A_guest_whose_program_has_ended_needs_no_code_to_return_and_leaves_none_to_the_next_user()
+    public void Whoever_falls_out_of_a_meeting_finds_empty_boxes_and_the_meeting_in_the_list_below()
     {
-        var folder = Directory.CreateTempSubdirectory("kovra-guest-");
-        using (var meeting = OpenOn(folder))
-        {
-            meeting.SignIn(Jonas);
-            Join(meeting, "246810");
-            meeting.Until(() => Search.ByName("Tree") != null);
-        }
-        using (var lobby = OpenOn(folder))
-        {
-            lobby.Until(() => lobby.Panel == "Dashboard_Panel");
-            lobby.Click("Meetings_Button");
-            Assert.Equal("246810", lobby.Screens.meetingCodeInput!.Code);
+        var guest = SignIn(Jonas);
+        Join(guest, "246810");
+        guest.Until(() => Search.ByName("Tree") != null);
 
-            lobby.Click("NavBar/Back_Button");
-            lobby.Click("LogOut");
-            lobby.SignIn(Sara);
-            lobby.Click("Meetings_Button");
-            Assert.Equal("", lobby.Screens.meetingCodeInput!.Code);
-        }
-        folder.Delete(recursive: true);
+        guest = SignIn(Jonas);
+        guest.Click("Meetings_Button");
+        Assert.Equal("", guest.Screens.meetingCodeInput!.Code);
+        guest.Click($"{FindListed(guest, "شب شعر").Name}/Join");
+        guest.Until(() => Search.ByName("Tree") != null);
     }
 
-    [Theory, InlineData(Jonas, "246810"), InlineData(Sara, "")]
-    public void After_a_sign_in_that_has_run_out_only_the_same_user_finds_the_last_code(string next, string code)
+    [Theory]
+    [InlineData(true, "Tree")]
+    [InlineData(false, "Table")]
+    public void A_meeting_of_the_list_waits_for_the_code_that_is_being_looked_up(bool codeIsRight, string landmark)
     {
-        var folder = Directory.CreateTempSubdirectory("kovra-guest-");
-        using (var lobby = OpenOn(folder))
-        {
-            lobby.SignIn(Jonas);
-            ClientSessionManager.LastMeetingCode = "246810";
-            ClientSessionManager.UpdateUserToken("run out");
-        }
-        using (var lobby = OpenOn(folder))
-        {
-            lobby.Until(() => !ClientSessionManager.UserExist() && lobby.Screens.authCanvasGroup!.Interactable);
-            lobby.SignIn(next);
-            lobby.Click("Meetings_Button");
-            Assert.Equal(code, lobby.Screens.meetingCodeInput!.Code);
-        }
-        folder.Delete(recursive: true);
+        var lobby = SignIn();
+        if (!codeIsRight) Refuse("getMeetingByCode");
+        lobby.Click("Meetings_Button");
+        var listed = FindListed(lobby, "Weekly planning");
+        _ = lobby.Screens.JoinMeetingByCodeAsync("246810");
+        listed.OnMeetingSelected();
+        lobby.Until(() => (Search.ByName("Tree") ?? Search.ByName("Table")) != null);
+        Assert.NotNull(Search.ByName(landmark));
     }
 
     [Theory]
@@ -285,19 +262,12 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
         lobby.Until(() => list.FindInChildren<SelectMeetingButton>() != null);
         var locked = list.FindAllInChildren<SelectMeetingButton>().FindAll(row => row.lockedIndicator!.Active);
         Assert.Equal("Board meeting", Assert.Single(locked).meetingNameText!.Text);
-        PressJoin("Board meeting");
+        lobby.Click($"{FindListed(lobby, "Board meeting").Name}/Join");
         Assert.StartsWith("This meeting is locked", lobby.Notice);
         Notice.Show("Welcome");
-        PressJoin("Weekly planning");
+        lobby.Click($"{FindListed(lobby, "Weekly planning").Name}/Join");
         Assert.Equal("Welcome", lobby.Notice);
         lobby.Until(() => Search.ByName("Table") != null);
-        Assert.Equal("123456", ClientSessionManager.LastMeetingCode); // For whoever falls out of it.
-
-        void PressJoin(string meeting)
-        {
-            var row = list.FindAllInChildren<SelectMeetingButton>().Find(row => row.meetingNameText!.Text == meeting)!;
-            lobby.Click($"{row.Name}/Join");
-        }
     }
 
     [Fact]
@@ -323,8 +293,14 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
         lobby.Click("Button_JoinMeeting");
     }
 
-    private TestLobby OpenOn(DirectoryInfo folder) => new(Services.Backend, settings: usual =>
-        usual with { Content = Services.Rooms.Service.Address, DataFolder = folder.FullName });
+    private static SelectMeetingButton FindListed(TestLobby lobby, string meeting)
+    {
+        lobby.Until(() => Find() != null);
+        return Find()!;
+
+        SelectMeetingButton? Find() => lobby["JoinMeeting_Panel/Mine"].FindAllInChildren<SelectMeetingButton>()
+            .Find(row => row.meetingNameText!.Text == meeting);
+    }
 
     private TestLobby OpenForm()
     {
