@@ -154,6 +154,21 @@ public sealed class NetworkManagerTest(BackendFixture fixture) : IClassFixture<B
     }
 
     [Fact]
+    public void A_server_that_never_answers_keeps_its_client_for_five_seconds_more_and_then_the_lobby_loads()
+    {
+        _room.ExpectError("NetworkManager destroyed!");
+        var (client, countdown) = EnterWithCountdown();
+        fixture.Backend.Trouble(new { path = "/api/v1/validateToken", delay = 600 });
+        _room.Server.Do(_room.Server.Manager.StopServer);
+        _room.Frames(450);
+        _room.Server.Do(_room.Server.Manager.StartServer);
+        _room.Frames(540);
+        Assert.True(countdown.isCountingDown);
+        _room.Frames(20);
+        _room.Until(() => client.World.Scenes.Active.Name == "Lobby_Windows");
+    }
+
+    [Fact]
     public void A_wanted_disconnect_is_caught_by_the_countdown_but_leaving_the_room_is_not()
     {
         _room.ExpectError("NetworkManager destroyed!");

@@ -7,6 +7,9 @@ public sealed class DisconnectCountdownManager : Behaviour
     /// <summary>Two timers that add up frame times in different order must still agree on the last attempt.</summary>
     private const float Tolerance = 0.001f;
 
+    /// <summary>A busy server may need them for its answer. Whoever left now would be gone just when it lets them in.</summary>
+    private const float SecondsForAnswer = 5;
+
     public float disconnectWaitTime = 15;
     public float reconnectInterval = 5;
     public string lobbySceneName = "Lobby";
@@ -64,8 +67,7 @@ public sealed class DisconnectCountdownManager : Behaviour
             AttemptReconnect();
             reconnectTimer += reconnectInterval;
         }
-        // A busy server may need longer for its answer. Whoever left now would be gone just when it lets them in.
-        if (currentTimer > 0 || NetworkClient.Authenticating) return;
+        if (currentTimer > (NetworkClient.Authenticating ? -SecondsForAnswer : 0)) return;
         isCountingDown = false;
         ReturnToLobby();
     }
