@@ -49,7 +49,7 @@ internal static class Bots
     public static Task Enter(World world, DemoPerson person, ushort port) =>
         Enter(world, port, () => KovraApiManager.Instance.LoginAsync(person.Number, DemoPerson.Password));
 
-    /// <summary>With an account of its own: a room has only a few places for each.</summary>
+    /// <summary>With an account of its own: a room keeps its last places for those.</summary>
     public static Task EnterAsNewcomer(World world, int avatar, ushort port) => Enter(world, port, () =>
     {
         ClientSessionManager.SelectedAvatarId = avatar;

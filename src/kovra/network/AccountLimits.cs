@@ -3,11 +3,11 @@ using Kovra.Netcode;
 
 namespace Kovra.Network;
 
-/// <summary>At the door: how many places one account has in the room, and how often it may come.</summary>
+/// <summary>At the door: a class may share one account, but leaves places to others and does not come and go without end.</summary>
 public sealed class AccountLimits
 {
-    /// <summary>Two devices, and one whose line is gone before the server knows.</summary>
-    public const int Places = 3;
+    /// <summary>The rest of the places is for accounts that are not in the room yet.</summary>
+    public const double ShareForAll = 0.75;
 
     /// <summary>Each arrival stays in the audit for long. A bad line brings somebody back every few seconds.</summary>
     public const int ArrivalsAtOnce = 20, SecondsPerArrival = 10;
@@ -18,12 +18,28 @@ public sealed class AccountLimits
     private readonly GuestAllowance _arrivals = new(ArrivalsAtOnce, 1.0 / SecondsPerArrival);
     private readonly Dictionary<string, (string Reason, double Until)> _refusals = [];
 
+    // Their tokens tell them from others who share the account, and would take their places.
+    private readonly Dictionary<string, NetworkGuest> _lost = [];
+
+    /// <summary>Whoever has lost the line may come back for as long as the server keeps the place.</summary>
+    public void NoteGone(NetworkConnection connection, string token)
+    {
+        if (NetworkServer.Awaits(connection.Guest)) _lost[token] = connection.Guest;
+    }
+
     /// <summary>Null for who may come in.</summary>
     public string? FindReasonAgainst(NetworkConnection newcomer, string token)
     {
-        var places = NetworkServer.Connections.Count(other => other.IsAuthenticated && other.Guest == newcomer.Guest);
-        if (places >= Places) return Remember(token, TokenAuthenticator.NoFurtherPlace);
-        return _arrivals.TryTake(newcomer) ? null : Remember(token, TokenAuthenticator.TooManyArrivals);
+        foreach (var (lost, guest) in _lost)
+            if (!NetworkServer.Awaits(guest)) _lost.Remove(lost);
+        var people = NetworkServer.Connections.Where(static other => other.IsAuthenticated).ToList();
+        var ownPlaces = people.Count(other => other.Guest == newcomer.Guest);
+        var isCrowded = people.Count + _lost.Count >= NetworkManager.singleton!.MaxConnections * ShareForAll;
+        if (ownPlaces > 0 && isCrowded && !_lost.ContainsKey(token)) return Remember(token, TokenAuthenticator.NoFurtherPlace);
+        // Each of those who share an account has a line of their own that may be bad.
+        if (!_arrivals.TryTake(newcomer, 1.0 / (ownPlaces + 1))) return Remember(token, TokenAuthenticator.TooManyArrivals);
+        _lost.Remove(token);
+        return null;
     }
 
     /// <summary>Why the token was refused a moment ago. Who hammers at the door makes no work for the backend.</summary>

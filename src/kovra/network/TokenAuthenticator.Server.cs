@@ -10,7 +10,7 @@ public sealed partial class TokenAuthenticator
     public const string EmptyToken = "Invalid token: Token cannot be empty";
     public const string DuplicateToken = "Duplicate connection: A player with this token is already connected";
     public const string TokenNotAccepted = "Invalid token: The token was not accepted";
-    public const string NoFurtherPlace = "Too many connections: This account has no further place in the room";
+    public const string NoFurtherPlace = "Too many connections: The last places are for accounts that are not in the room";
     public const string TooManyArrivals = "Too many arrivals: This account came and went too often";
 
     /// <summary>A flood of strangers, each with another made-up token, must not pile up at the backend.</summary>
@@ -77,6 +77,7 @@ public sealed partial class TokenAuthenticator
         if (GetConnectionByToken(token) == connection)
         {
             connectedTokens.Remove(token);
+            _limits.NoteGone(connection, token);
             Log.Info($"{ServerTag} ✓ Token removed from connectedTokens. Remaining: {connectedTokens.Count}");
         }
         else Log.Warning($"{ServerTag} The token of connection {connection.Id} was not in connectedTokens");

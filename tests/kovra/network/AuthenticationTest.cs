@@ -100,15 +100,34 @@ public sealed class AuthenticationTest(BackendFixture fixture) : IClassFixture<B
     }
 
     [Fact]
-    public void One_account_has_a_few_places_and_leaves_the_others_to_others()
+    public void A_class_may_share_an_account_but_the_last_quarter_of_the_places_is_for_others()
     {
-        for (var i = 0; i < AccountLimits.Places; i++) _room.Enter(Token(Jonas));
+        _room.Server.Manager.MaxConnections = 8;
+        for (var i = 0; i < 6; i++) _room.Enter(Token(Jonas));
         var token = Token(Jonas);
         AssertRefused(_room.Join(token), TokenAuthenticator.NoFurtherPlace);
         var questions = _room.Logged("/validateToken");
         var again = _room.Join(token);
         _room.Until(() => again.Losses > 0);
         Assert.Equal(questions, _room.Logged("/validateToken"));
+        _room.Enter(Token(Mina));
+    }
+
+    [Fact]
+    public void Whoever_loses_the_line_in_a_class_that_shares_an_account_comes_back_before_any_newcomer_of_the_class()
+    {
+        _room.Server.Manager.MaxConnections = 4;
+        var (first, token) = (_room.Enter(Token(Jonas)), Token(Jonas));
+        var second = _room.Enter(token);
+        _room.Enter(Token(Jonas));
+        // The transport numbers its connections from 1.
+        _room.Server.Do(() => _room.Server.Manager.NewServerTransport().Disconnect(2, DisconnectReason.NothingHeard));
+        _room.Until(() => second.Losses > 0);
+        AssertRefused(_room.Join(Token(Jonas)), TokenAuthenticator.NoFurtherPlace);
+
+        second.Do(second.Manager.StartClient);
+        _room.Until(() => second.IsIn);
+        Assert.True(first.IsIn);
         _room.Enter(Token(Mina));
     }
 

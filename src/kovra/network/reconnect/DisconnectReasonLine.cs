@@ -39,8 +39,8 @@ public sealed class DisconnectReasonLine : Behaviour
     // The server speaks of tokens, which mean nothing to a user. The reason for a kick is shown as it was given.
     private void ShowRefusal(string reason) => Show(reason switch
     {
-        TokenAuthenticator.DuplicateToken or TokenAuthenticator.NoFurtherPlace =>
-            "You are in this room already, in another window or on another device.",
+        TokenAuthenticator.DuplicateToken => "You are in this room already, in another window or on another device.",
+        TokenAuthenticator.NoFurtherPlace => "The last places in this room are for people who are not in it yet.",
         TokenAuthenticator.TooManyArrivals => "You came and went too often. Wait a few seconds.",
         TokenAuthenticator.EmptyToken or TokenAuthenticator.TokenNotAccepted =>
             "The room could not confirm who you are. Wait a minute, or sign in again.",
