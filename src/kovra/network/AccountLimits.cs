@@ -7,10 +7,13 @@ namespace Kovra.Network;
 public sealed class AccountLimits
 {
     /// <summary>The rest of the places is for accounts that are not in the room yet.</summary>
-    public const double ShareForAll = 0.75;
+    private const double ShareForAll = 0.75;
 
     /// <summary>Each arrival stays in the audit for long. A bad line brings somebody back every few seconds.</summary>
     public const int ArrivalsAtOnce = 20, SecondsPerArrival = 10;
+
+    // So long does a client try to come back that has lost the line.
+    private const double SecondsToReturn = 20;
 
     // A client that is refused tries again after 5 s.
     private const double SecondsRemembered = 4;
@@ -18,27 +21,24 @@ public sealed class AccountLimits
     private readonly GuestAllowance _arrivals = new(ArrivalsAtOnce, 1.0 / SecondsPerArrival);
     private readonly Dictionary<string, (string Reason, double Until)> _refusals = [];
 
-    // Their tokens tell them from others who share the account, and would take their places.
-    private readonly Dictionary<string, NetworkGuest> _lost = [];
+    // Until when they may come back. The token tells them from others who share the account, and would take their places.
+    private readonly Dictionary<string, double> _gone = [];
 
-    /// <summary>Whoever has lost the line may come back for as long as the server keeps the place.</summary>
-    public void NoteGone(NetworkConnection connection, string token)
-    {
-        if (NetworkServer.Awaits(connection.Guest)) _lost[token] = connection.Guest;
-    }
+    /// <summary>Who has lost the line, or rejoins, is no newcomer.</summary>
+    public void NoteGone(string token) => _gone[token] = Time.UnscaledNow + SecondsToReturn;
 
     /// <summary>Null for who may come in.</summary>
     public string? FindReasonAgainst(NetworkConnection newcomer, string token)
     {
-        foreach (var (lost, guest) in _lost)
-            if (!NetworkServer.Awaits(guest)) _lost.Remove(lost);
+        foreach (var (gone, until) in _gone)
+            if (until <= Time.UnscaledNow) _gone.Remove(gone);
         var people = NetworkServer.Connections.Where(static other => other.IsAuthenticated).ToList();
         var ownPlaces = people.Count(other => other.Guest == newcomer.Guest);
-        var isCrowded = people.Count + _lost.Count >= NetworkManager.singleton!.MaxConnections * ShareForAll;
-        if (ownPlaces > 0 && isCrowded && !_lost.ContainsKey(token)) return Remember(token, TokenAuthenticator.NoFurtherPlace);
+        var isCrowded = people.Count + _gone.Count >= NetworkManager.singleton!.MaxConnections * ShareForAll;
+        if (ownPlaces > 0 && isCrowded && !_gone.ContainsKey(token)) return Remember(token, TokenAuthenticator.NoFurtherPlace);
         // Each of those who share an account has a line of their own that may be bad.
         if (!_arrivals.TryTake(newcomer, 1.0 / (ownPlaces + 1))) return Remember(token, TokenAuthenticator.TooManyArrivals);
-        _lost.Remove(token);
+        _gone.Remove(token);
         return null;
     }
 

@@ -77,7 +77,7 @@ public sealed partial class TokenAuthenticator
         if (GetConnectionByToken(token) == connection)
         {
             connectedTokens.Remove(token);
-            _limits.NoteGone(connection, token);
+            _limits.NoteGone(token);
             Log.Info($"{ServerTag} ✓ Token removed from connectedTokens. Remaining: {connectedTokens.Count}");
         }
         else Log.Warning($"{ServerTag} The token of connection {connection.Id} was not in connectedTokens");

@@ -114,20 +114,16 @@ public sealed class AuthenticationTest(BackendFixture fixture) : IClassFixture<B
     }
 
     [Fact]
-    public void Whoever_loses_the_line_in_a_class_that_shares_an_account_comes_back_before_any_newcomer_of_the_class()
+    public void Whoever_of_a_class_that_shares_an_account_goes_for_a_moment_comes_back_before_any_newcomer_of_it()
     {
         _room.Server.Manager.MaxConnections = 4;
-        var (first, token) = (_room.Enter(Token(Jonas)), Token(Jonas));
-        var second = _room.Enter(token);
-        _room.Enter(Token(Jonas));
-        // The transport numbers its connections from 1.
-        _room.Server.Do(() => _room.Server.Manager.NewServerTransport().Disconnect(2, DisconnectReason.NothingHeard));
-        _room.Until(() => second.Losses > 0);
+        var pupils = Enumerable.Range(0, 3).Select(_ => _room.Enter(Token(Jonas))).ToList();
+        pupils[0].Do(pupils[0].Manager.Disconnect);
+        _room.Until(() => _room.Logged(" left. 2 in the room.") == 1);
         AssertRefused(_room.Join(Token(Jonas)), TokenAuthenticator.NoFurtherPlace);
 
-        second.Do(second.Manager.StartClient);
-        _room.Until(() => second.IsIn);
-        Assert.True(first.IsIn);
+        pupils[0].Do(pupils[0].Manager.ConnectSessionClient);
+        _room.Until(() => pupils[0].IsIn);
         _room.Enter(Token(Mina));
     }
 
