@@ -4,8 +4,8 @@ using System.Text.RegularExpressions;
 namespace Kovra.Launcher;
 
 /// <summary>
-/// Mina plans a meeting, and Jonas joins with its code. Her program crashes, and he leaves by a slip of the hand: she finds the
-/// meeting in her list, and he finds its code where he typed it.
+/// Mina plans a meeting, and Jonas joins with its code. Her program crashes, and he leaves by a slip of the hand: both find the
+/// meeting in their lists.
 /// </summary>
 internal static partial class PlanChapter
 {
@@ -33,15 +33,16 @@ internal static partial class PlanChapter
         jonas.Do("wait", new { @object = Visitor.Player(2), gone = true });
         mina = tour.Stage.Open(DemoPerson.Mina);
         mina.Click("Meetings_Button");
-        var row = NewestMeeting(mina);
+        var join = $"{NewestMeeting(mina)}/Join";
         tour.Show(mina, "list", "She finds it in her list");
-        Enter(mina, $"{row}/Join");
+        Enter(mina, join);
         AwaitEachOther(mina, jonas);
 
         jonas.Leave();
         jonas.Click("Meetings_Button");
-        tour.Show(jonas, "last-code", "His lobby still has the code");
-        Enter(jonas, "Button_JoinMeeting");
+        join = $"{NewestMeeting(jonas)}/Join";
+        tour.Show(jonas, "joined-before", "He finds it in his, too");
+        Enter(jonas, join);
         mina.WaitForAvatar(Visitor.Player(2), DemoPerson.Jonas.Avatar);
         mina.LookAt(Visitor.Player(1), Visitor.Player(2));
         tour.Show(mina, "together", "Both are back");
