@@ -24,10 +24,7 @@ public sealed partial class PortalTeleport : NetworkComponent
     /// <summary>Until the same person can use any portal again, so that nobody is thrown to and fro. 0 for at once.</summary>
     public float cooldownSeconds = 1.5f;
 
-    /// <summary>
-    /// Only what visitors touch on their own screens counts, and not also what the server sees a moment later: for a portal beside a
-    /// narrow path.
-    /// </summary>
+    /// <summary>For rooms that name it. A client asks for its own user alone either way, and the server takes along whom it sees.</summary>
     public bool onlyLocalPlayerTrigger;
 
     /// <summary>A headset selects it by ray or touch.</summary>
@@ -97,7 +94,6 @@ public sealed partial class PortalTeleport : NetworkComponent
     {
         if (!destination.Exists() || !NetworkServer.Active && !NetworkClient.Active) return;
         if (NetworkBasePlayer.Behind(other) is not { NetworkObject.NetworkId: not 0 and var netId } player) return;
-        if (onlyLocalPlayerTrigger && !player.IsLocalPlayer) return;
         if (IsOnCooldown(netId) || IsLeftToSelection(player)) return;
         if (PortalReadyOnServer) ExecuteTeleport(player, netId, ignoreCooldown: false);
         else if (player.IsLocalPlayer) Ask(netId);

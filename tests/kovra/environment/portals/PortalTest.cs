@@ -80,16 +80,14 @@ public class PortalTest
         }
     }
 
-    [Theory]
-    [InlineData(false, 1)]
-    [InlineData(true, 0)]
-    public void The_server_takes_along_whom_it_sees_in_the_portal_unless_only_their_own_step_counts(bool onlyOwnStep, int crossings)
+    [Fact]
+    public void The_server_takes_along_whom_it_sees_in_the_portal_also_where_only_their_own_step_counts_on_screens()
     {
         using var room = new TestRoom(AddPortals);
         var mina = room.EnterDesktop();
-        room.Server.Find<PortalTeleport>("One").onlyLocalPlayerTrigger = onlyOwnStep;
+        room.Server.Find<PortalTeleport>("One").onlyLocalPlayerTrigger = true;
         mina.Find<PortalTeleport>("One").SceneObject.ActiveSelf = false;
-        Assert.Equal(crossings, Crossings(room, mina, () => mina.Do(() => mina.Player.Transform.Position = Here), 0.7f));
+        Assert.Equal(1, Crossings(room, mina, () => mina.Do(() => mina.Player.Transform.Position = Here), 0.7f));
     }
 
     [Fact]
