@@ -13,7 +13,10 @@ public sealed class CharacterPlatformMotor : Behaviour
 
     private const int AfterSurfaces = 1000;
 
-    /// <summary>Seconds without a floor after which a ride is over. A wagon is left at once.</summary>
+    /// <summary>
+    /// Seconds without a floor after which a ride is over: twelve frames of a usual machine. So many of a slow one would be time
+    /// enough for a lift to push people through the ground. A wagon is left at once.
+    /// </summary>
     private const float RideLostMissThreshold = 0.2f;
 
     /// <summary>Metres below the soles in which a floor still counts, so that a jump does not end a ride.</summary>

@@ -173,6 +173,41 @@ public class MovingPlatformTest
         Assert.InRange(mina.Position.Y, -0.01f, 0.01f);
     }
 
+    [Fact]
+    public void A_ride_ends_with_the_twelfth_frame_without_a_floor()
+    {
+        using var room = new TestRoom(() => Fair.AddBox("Stage", new(10, 5, 0), new(3, 0.2f, 3)).Add<PlatformSurface>());
+        var mina = room.EnterDesktop();
+        mina.Put(new(10, 5.2f, 0));
+        var motor = mina.Own<CharacterPlatformMotor>();
+        mina.Do(() => mina.Player.Transform.Position += 3 * Vector3.UnitZ);
+        room.Frames(11);
+        Assert.True(motor.IsRidingRideableSurface);
+        room.Frames();
+        Assert.False(motor.IsRidingRideableSurface);
+    }
+
+    /// <summary>Twelve such frames would be four seconds, in which a lift on its way down pushes them through the ground.</summary>
+    [Fact]
+    public void Whoever_has_run_off_a_lift_at_three_frames_a_second_comes_down_on_thin_ground()
+    {
+        const float Ground = 6;
+        using var room = new TestRoom(() =>
+        {
+            Fair.AddBox("Ground", new(10, Ground - 0.01f, 0), new(60, 0.02f, 60));
+            Fair.AddPlatform("Lift", new(10, Ground + 0.1f, 0), 1.06f * Up, speed: 3);
+        }, framesPerSecond: 3);
+        var mina = room.EnterDesktop();
+        var lift = mina.Find<MovingPlatform>();
+        mina.Put(new(10, Ground + 0.4f, 1));
+        room.Until(() => lift.Transform.Position.Y > Ground + 5);
+        room.Until(() => lift.IsMovingDown);
+        mina.Turn(0, 90);
+        mina.Hold(0.67f, Key.W);
+        room.Seconds(3);
+        Near.Equal(new(15, Ground, 1), mina.Position, 0.1f);
+    }
+
     [Theory]
     [InlineData(DeviceKind.Desktop)]
     [InlineData(DeviceKind.Headset)]
