@@ -56,9 +56,9 @@ public class PlaygroundTest
     }
 
     [Fact]
-    public void Who_comes_late_finds_all_rides_and_obstacles_where_the_others_see_them()
+    public void Who_comes_late_finds_the_wheel_and_the_platforms_where_the_others_see_them()
     {
-        string[] moving = ["Wheel", "Spinning beam", "Arm", "Bar", "Carriage", "Platform"];
+        string[] moving = ["Wheel", "Platform"];
         using var room = new TestRoom(room: "Playground");
         var mina = room.EnterDesktop();
         room.Seconds(1.3f);

@@ -2,8 +2,7 @@ using System.Numerics;
 using Kovra.Engine;
 
 /// <summary>
-/// Spins a thing, together with whoever stands on it: by the network's clock, and so alike for everybody, unless chance or a
-/// script has a say in it. Each client spins its own copy, and only while its user is near or sees it.
+/// Spins a thing, together with whoever stands on it. Each client spins its own copy, and only while its user is near or sees it.
 /// </summary>
 [OpenToScripts, OpenToPacks]
 public sealed class RotationScript : Behaviour
@@ -25,19 +24,14 @@ public sealed class RotationScript : Behaviour
 
     private float _activeSpeed;
     private float _startDelay;
-    private ClockedMotion _turn;
-    private double _turned;
 
     public enum RotationAxis { X, Y, Z }
 
     public float CurrentSpeed => _activeSpeed;
 
-    private bool IsRandom => useRandomDirection || useRandomSpeed || useRandomStartDelay;
-
     protected override void OnCreated()
     {
         _activeSpeed = rotationSpeed;
-        _turn = new ClockedMotion(rotationSpeed);
         PlatformSurface.Ensure(SceneObject);
         SkinnedAnimatorOptimizer.RegisterHierarchy(Transform);
     }
@@ -49,12 +43,8 @@ public sealed class RotationScript : Behaviour
         if (useRandomStartDelay) _startDelay = Random.Shared.NextSingle() * maxRandomStartDelay;
     }
 
-    /// <summary>It goes on from where it has stopped, with whoever stands on it.</summary>
-    protected override void OnDisabled() => _turn.GoOnAt(0);
-
     protected override void Tick()
     {
-        _turn.GoOnAt(_activeSpeed);
         if (!ObstaclePhysicsQuery.ShouldSimulate(Transform)) return;
         if (_startDelay > 0) _startDelay -= Time.Delta;
         if (_startDelay > 0) return;
@@ -64,14 +54,6 @@ public sealed class RotationScript : Behaviour
             RotationAxis.Z => Vector3.UnitZ,
             _ => Vector3.UnitY,
         };
-        Transform.LocalRotation = Quaternion.Normalize(Transform.LocalRotation * Rotation.About(axis, NextStep()));
-    }
-
-    private float NextStep()
-    {
-        if (IsRandom) return _activeSpeed * Time.Delta;
-        var step = _turn.Now - _turned;
-        _turned += step;
-        return (float)(step % 360);
+        Transform.LocalRotation = Quaternion.Normalize(Transform.LocalRotation * Rotation.About(axis, _activeSpeed * Time.Delta));
     }
 }

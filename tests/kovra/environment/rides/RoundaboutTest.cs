@@ -29,6 +29,30 @@ public class RoundaboutTest
         float Look() => Rotation.Difference(disc.Angles.Y, mina.Player.playerCamera!.Transform.Angles.Y);
     }
 
+    /// <summary>It rests while nobody is near, and goes on from there.</summary>
+    [Fact]
+    public void Whoever_arrives_on_a_roundabout_long_after_the_room_has_opened_is_not_swept_round_it()
+    {
+        var place = new Vector3(60, 0.1f, 2);
+        using var room = new TestRoom(() =>
+            Fair.AddBox("Disc", new Vector3(60, 0, 0), new Vector3(6, 0.2f, 6)).Add<RotationScript>(script => script.rotationSpeed = 9));
+        var mina = room.EnterDesktop();
+        room.Seconds(10);
+        mina.Put(place);
+        Near.Equal(place, mina.Position, 0.4f);
+    }
+
+    [Fact]
+    public void A_room_that_slows_down_time_slows_down_its_roundabouts()
+    {
+        using var room = new TestRoom(() => Fair.AddBox("Disc", new Vector3(10, 0.1f, 0), new Vector3(6, 0.2f, 6)).Add<RotationScript>());
+        var disc = room.EnterDesktop().Find<RotationScript>().Transform;
+        disc.SceneObject.World.Clock.Scale = 0.1f;
+        var angle = disc.Angles.Y;
+        room.Seconds(2);
+        Assert.Equal(12, Rotation.Difference(angle, disc.Angles.Y), 0.5f);
+    }
+
     [Fact]
     public void A_script_can_turn_a_roundabout_the_other_way_and_let_nobody_ride()
     {
