@@ -2,6 +2,7 @@ using System.Globalization;
 using System.Text.Json.Nodes;
 using Kovra.ContentTool;
 using Kovra.ContentTool.Rooms;
+using Kovra.Engine;
 
 namespace Kovra.Tests.Content;
 
@@ -118,6 +119,24 @@ public sealed class ContentToolTest : IDisposable
 
         var mistake = Assert.Single(Build());
         Assert.All(named, part => Assert.Contains(part, mistake));
+    }
+
+    [Theory]
+    [InlineData("", "30 30 30 30")]
+    [InlineData("networkPreset: Normal, serverSendRate: 45", "30 30 30 30")]
+    [InlineData("networkPreset: Competitive, windows: { canJump: false, playerSendRate: 10 }", "60 60 60 60")]
+    [InlineData("networkPreset: Custom, serverSendRate: 45, windows: { playerSendRate: 10 }, headset: { playerSendRate: 90 }",
+        "45 10 20 90")]
+    public void The_network_preset_of_a_packed_room_has_set_its_four_rates(string written, string rates)
+    {
+        Write("packs/den/Den.scene.yaml", Den + $"\n  - {{ name: Rules, KovraRoomSettings: {{ voiceMode: Voice3D, {written} }} }}");
+        Assert.Empty(Build());
+        using var test = new TestWorld();
+        PackedScene.Open(test.World, _places.Catalog, "rooms/den");
+        var rules = KovraRoomSettings.Instance!;
+        Assert.Equal(rates, $"{rules.serverSendRate} {rules.windows.playerSendRate} {rules.android.playerSendRate} "
+            + $"{rules.headset.playerSendRate}");
+        Assert.Equal((RoomVoiceMode.Voice3D, !written.Contains("canJump")), (rules.voiceMode, rules.windows.canJump));
     }
 
     [Fact]

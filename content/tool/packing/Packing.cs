@@ -1,5 +1,6 @@
 using System.IO.Compression;
 using System.Security.Cryptography;
+using System.Text;
 using System.Text.Json;
 using Kovra.Engine;
 
@@ -61,8 +62,9 @@ internal sealed class Packing(Places places)
                 var entry = archive.CreateEntry(file, isCompressed ? CompressionLevel.NoCompression : CompressionLevel.Optimal);
                 entry.LastWriteTime = new DateTimeOffset(2026, 1, 1, 0, 0, 0, TimeSpan.Zero);
                 using var target = entry.Open();
-                using var source = File.OpenRead(path);
-                source.CopyTo(target);
+                target.Write(file.EndsWith(".yaml", StringComparison.Ordinal)
+                    ? Encoding.UTF8.GetBytes(NetworkPresets.Apply(File.ReadAllText(path)))
+                    : File.ReadAllBytes(path));
             }
         var bytes = memory.ToArray();
         var checksum = Convert.ToHexStringLower(SHA256.HashData(bytes));
