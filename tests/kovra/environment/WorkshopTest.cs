@@ -83,6 +83,24 @@ public sealed class WorkshopTest
         Assert.True(mina.Person.Find<SoundSource>("Generator").IsPlaying);
     }
 
+    /// <summary>The can stands to the left of the machine, and the plug to its right.</summary>
+    [Theory, InlineData(DeviceKind.Desktop), InlineData(DeviceKind.Phone)]
+    public void Who_comes_slantwise_and_stops_two_steps_away_finds_the_tank_and_the_place_of_the_plug(DeviceKind kind)
+    {
+        using var room = Open();
+        var mina = Holder.Enter(room, kind);
+        foreach (var (thing, place, side) in ((string, string, int)[])[("Fuel can", "Fuel place", -1), ("Spark plug", "Plug place", 1)])
+        {
+            mina.Thing = thing;
+            StandBefore(room, mina, thing);
+            mina.Take();
+            var target = mina.Person.Find<XRSnapZone>(place).SnapPosition;
+            StandAt(room, mina, target + new Vector3(1.7f * side, 0, -1.1f), target);
+            LetGoAt(room, mina, target);
+            Assert.True(room.Server.Find<XRSnapPlaceable>(thing).IsSnapped);
+        }
+    }
+
     [Fact]
     public void Who_starts_too_early_reads_with_all_others_what_is_missing()
     {
@@ -210,7 +228,12 @@ public sealed class WorkshopTest
         StandBefore(room, holder, thing);
         holder.Take();
         StandBefore(room, holder, place);
-        holder.AimAt(holder.Person.Find<XRSnapZone>(place).SnapPosition);
+        LetGoAt(room, holder, holder.Person.Find<XRSnapZone>(place).SnapPosition);
+    }
+
+    private static void LetGoAt(TestRoom room, Holder holder, Vector3 place)
+    {
+        holder.AimAt(place);
         room.Seconds(0.5f);
         holder.LetGo();
         room.Seconds(1);
@@ -219,9 +242,13 @@ public sealed class WorkshopTest
     private static void StandBefore(TestRoom room, Holder holder, string thing)
     {
         var place = holder.Person.Find<Transform>(thing).Position;
-        var spot = Vector3.Lerp(place, default, 1.3f / place.Length()) with { Y = 0.05f };
-        var yaw = Rotation.Looking((place - spot).Level()).ToAngles().Y;
-        room.Server.Do(() => holder.Person.OnServer.ServerTeleportTo(spot.X, spot.Y, spot.Z, applyYaw: true, yaw));
+        StandAt(room, holder, Vector3.Lerp(place, default, 1.3f / place.Length()), place);
+    }
+
+    private static void StandAt(TestRoom room, Holder holder, Vector3 spot, Vector3 before)
+    {
+        var yaw = Rotation.Looking((before - spot).Level()).ToAngles().Y;
+        room.Server.Do(() => holder.Person.OnServer.ServerTeleportTo(spot.X, 0.05f, spot.Z, applyYaw: true, yaw));
         room.Seconds(0.5f);
     }
 
