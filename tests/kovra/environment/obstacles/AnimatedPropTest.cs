@@ -35,7 +35,7 @@ public class AnimatedPropTest
         using var room = new TestRoom(() =>
         {
             AddAnimated("Bar", Place).Add<RotationScript>();
-            AddAnimated("Prop", Place).Add<Rnd_Animation>();
+            AddAnimated("Prop", Place).Add<Rnd_Animation>(prop => prop.useRandomStartDelay = false);
         });
         var mina = room.EnterDesktop();
         mina.Do(() => MobileQualityManager.Apply(MobileQualityManager.Tier.Best));
