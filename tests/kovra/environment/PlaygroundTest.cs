@@ -104,6 +104,22 @@ public class PlaygroundTest
         room.Until(() => mina.Position.Y < 0.7f, mostSeconds: 50);
     }
 
+    [Fact]
+    public void Two_who_wait_on_the_mark_ride_in_one_gondola_and_stand_beside_each_other_on_both_screens()
+    {
+        using var room = new TestRoom(room: "Playground");
+        var (mina, jonas) = (room.EnterDesktop(), room.EnterDesktop("Jonas"));
+        var mark = mina.Find<Transform>("Mark").Position;
+        var wheel = mina.Find<FerrisWheelRotator>().wheel!;
+        // One gondola has just left the mark, and the next one is not near.
+        room.Until(() => wheel.Angles.Z % 45 is > 14 and < 19);
+        mina.Put(mark + new Vector3(0, 0.05f, -0.4f));
+        jonas.Put(mark + new Vector3(0, 0.05f, 0.4f));
+        room.Until(() => mina.Position.Y > 5);
+        foreach (var screen in (Person[])[mina, jonas])
+            Near.Equal(new Vector3(0, 0, 0.8f), jonas.SeenBy(screen).Transform.Position - mina.SeenBy(screen).Transform.Position, 0.1f);
+    }
+
     /// <summary>So says the sign, which names no other way down.</summary>
     [Fact]
     public void Who_has_been_round_on_the_wheel_walks_out_through_the_gate()
