@@ -15,7 +15,7 @@ public sealed class TestWorld : IDisposable
     public TestWorld(Func<LaunchSettings, LaunchSettings>? settings = null)
     {
         var usual = new LaunchSettings { DataFolder = _dataFolder };
-        World = new World(settings?.Invoke(usual) ?? usual);
+        World = new World(settings?.Invoke(usual) ?? usual) { Random = new Random(1) };
     }
 
     public World World { get; }

@@ -5,7 +5,7 @@ namespace Kovra.Engine;
 /// <summary>A number that is drawn anew each time: "2", or from "0.5, 2".</summary>
 public readonly record struct Between(float Least, float Most)
 {
-    public float Pick() => Least + (Most - Least) * Random.Shared.NextSingle();
+    public float Pick() => Least + (Most - Least) * World.Current.Random.NextSingle();
 
     public static implicit operator Between(float always) => new(always, always);
 

@@ -183,33 +183,33 @@ public sealed class ParticleSystem : Renderer
             Place = InWorld ? Transform.ToWorldPoint(place) : place,
             Velocity = InWorld ? Transform.ToWorldDirection(velocity) : velocity,
             Size = Size.Pick(),
-            Seed = Random.Shared.NextSingle(),
+            Seed = World.Current.Random.NextSingle(),
             Lifetime = MathF.Max(Lifetime.Pick(), 0.001f),
         };
     }
 
     private (Vector3 Place, Vector3 Direction) Begin()
     {
-        var turn = Random.Shared.NextSingle() * MathF.Tau;
+        var turn = World.Current.Random.NextSingle() * MathF.Tau;
         var outwards = new Vector3(MathF.Cos(turn), 0, MathF.Sin(turn));
-        var onDisc = outwards * MathF.Sqrt(Random.Shared.NextSingle()) * Radius;
+        var onDisc = outwards * MathF.Sqrt(World.Current.Random.NextSingle()) * Radius;
         switch (Shape)
         {
             case ParticleShape.Disc: return (onDisc, outwards);
             case ParticleShape.Cone:
-                var lean = Angle * Rotation.ToRadians * (Radius > 0 ? onDisc.Length() / Radius : Random.Shared.NextSingle());
+                var lean = Angle * Rotation.ToRadians * (Radius > 0 ? onDisc.Length() / Radius : World.Current.Random.NextSingle());
                 return (onDisc, outwards * MathF.Sin(lean) + Vector3.UnitY * MathF.Cos(lean));
             case ParticleShape.Box:
                 return (new Vector3(Anywhere(), Anywhere(), Anywhere()) * Radius, Vector3.UnitY);
             default:
                 var height = Anywhere();
                 var direction = outwards * MathF.Sqrt(1 - height * height) + Vector3.UnitY * height;
-                return (direction * MathF.Cbrt(Random.Shared.NextSingle()) * Radius, direction);
+                return (direction * MathF.Cbrt(World.Current.Random.NextSingle()) * Radius, direction);
         }
     }
 
     /// <summary>-1 to 1.</summary>
-    private static float Anywhere() => Random.Shared.NextSingle() * 2 - 1;
+    private static float Anywhere() => World.Current.Random.NextSingle() * 2 - 1;
 
     private void Tell(Action<ParticleSystem> what)
     {

@@ -55,6 +55,9 @@ public sealed class World : IDisposable
     public MainLoop MainLoop { get; }
     public InputState Input { get; } = new();
 
+    /// <summary>All chance in it. Tests give it a seed.</summary>
+    public Random Random { get; set; } = Random.Shared;
+
     /// <summary>What is kept on disk. Opened when first asked for.</summary>
     public DataFolder Data => Service(static world => DataFolder.Open(world.Settings.DataFolder));
 

@@ -13,7 +13,10 @@ internal sealed class Studio : IDisposable
 
     public Studio(int width = 160, int height = 90, bool xr = false)
     {
-        World = new World(new LaunchSettings { Display = DisplayKind.Offscreen, WindowSize = new PixelSize(width, height), Xr = xr });
+        World = new World(new LaunchSettings { Display = DisplayKind.Offscreen, WindowSize = new PixelSize(width, height), Xr = xr })
+        {
+            Random = new Random(1),
+        };
         Window = Window.Open(World, out var trouble) ?? throw new InvalidOperationException(trouble);
         // What is measured in the background would come at an uncertain moment.
         (Engine.Screen.Current.Quality.AntiAliasing, Engine.Screen.Current.Quality.RoomLight) = (0, false);

@@ -200,7 +200,7 @@ public sealed class TestRoom : IDisposable
             ScriptFolder = _room == null ? "" : ShippedContent.Folders("served/Lua")[1],
             DataFolder = Path.Combine(_folder.FullName, $"{_opened++}"),
         });
-        var world = new World(settings?.Invoke(usual) ?? usual);
+        var world = new World(settings?.Invoke(usual) ?? usual) { Random = new Random(_opened) };
         // Mixing costs much, so only who names an output is heard.
         if (device != DeviceKind.Server && world.Settings.Sound != "") Sound.Open();
         ProgramStart.Prepare(world);

@@ -33,7 +33,10 @@ public sealed class ScriptStage : IDisposable
     /// <param name="objects">Of the scene, as its document would list them.</param>
     public ScriptStage(string objects = "", Action? make = null, Func<LaunchSettings, LaunchSettings>? settings = null)
     {
-        World = new World((settings ?? Folder.Use)(new LaunchSettings { DataFolder = Path.Combine(Folder.Root, "data") }));
+        World = new World((settings ?? Folder.Use)(new LaunchSettings { DataFolder = Path.Combine(Folder.Root, "data") }))
+        {
+            Random = new Random(1),
+        };
         World.Scenes.LoadNow("Stage", scene =>
         {
             new SceneObject("Host").Add<LuaEngine>();

@@ -150,7 +150,8 @@ public sealed partial class GapGptVoiceNpc
     }
 
     /// <summary>For one speech request.</summary>
-    public float ResolveTtsSpeed() => ClampSpeed(ttsSpeed + (varyTtsSpeedSlightly ? 0.07f * (Random.Shared.NextSingle() - 0.5f) : 0));
+    public float ResolveTtsSpeed() =>
+        ClampSpeed(ttsSpeed + (varyTtsSpeedSlightly ? 0.07f * (World.Current.Random.NextSingle() - 0.5f) : 0));
 
     private static float ClampSpeed(float speed) => Math.Clamp(speed, 0.7f, 1.3f);
 

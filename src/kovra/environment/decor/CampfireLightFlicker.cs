@@ -19,7 +19,7 @@ public sealed class CampfireLightFlicker : Behaviour
     protected override void OnCreated()
     {
         targetLight = targetLight.OrNone() ?? Find<Light>();
-        _phase = seed > 0 ? seed : Random.Shared.NextSingle() * 100;
+        _phase = seed > 0 ? seed : World.Current.Random.NextSingle() * 100;
     }
 
     protected override void Tick()

@@ -47,7 +47,7 @@ public sealed class FloatingCanvasConnector : Behaviour
         lineRenderer.SharedMaterials = [lineMaterial];
         Shade(lineRenderer, startColor, endColor);
         if (targetCanvas.Exists()) canvasStartPos = targetCanvas.Transform.Position;
-        timeOffset = Random.Shared.NextSingle() * 100;
+        timeOffset = World.Current.Random.NextSingle() * 100;
     }
 
     protected override void Tick()

@@ -35,9 +35,9 @@ public sealed class Rnd_Animation : Behaviour
     {
         if (!_anim.Exists() || ResolveStateHash(_anim) is not { } state) return;
         _pin!.CaptureBindPose(state);
-        _anim.Play(state, useRandomPhaseOffset ? Random.Shared.NextSingle() : 0);
+        _anim.Play(state, useRandomPhaseOffset ? World.Current.Random.NextSingle() : 0);
         _anim.Advance(0);
-        if (useRandomStartDelay) _startDelay = Random.Shared.NextSingle() * maxRandomStartDelay;
+        if (useRandomStartDelay) _startDelay = World.Current.Random.NextSingle() * maxRandomStartDelay;
         // Neither switched off nor slowed down: both belong to the room, whose scripts may change them meanwhile.
         _anim.IsResting = _startDelay > 0;
     }

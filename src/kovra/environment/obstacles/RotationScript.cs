@@ -38,9 +38,9 @@ public sealed class RotationScript : Behaviour
 
     protected override void OnStarted()
     {
-        _activeSpeed = useRandomSpeed ? Scalars.Lerp(minRotationSpeed, maxRotationSpeed, Random.Shared.NextSingle()) : rotationSpeed;
-        if (useRandomDirection && Random.Shared.NextSingle() < 0.5f) _activeSpeed = -_activeSpeed;
-        if (useRandomStartDelay) _startDelay = Random.Shared.NextSingle() * maxRandomStartDelay;
+        _activeSpeed = useRandomSpeed ? Scalars.Lerp(minRotationSpeed, maxRotationSpeed, World.Current.Random.NextSingle()) : rotationSpeed;
+        if (useRandomDirection && World.Current.Random.NextSingle() < 0.5f) _activeSpeed = -_activeSpeed;
+        if (useRandomStartDelay) _startDelay = World.Current.Random.NextSingle() * maxRandomStartDelay;
     }
 
     protected override void Tick()

@@ -52,7 +52,7 @@ public sealed partial class NetworkLoadTestBot
         var isTimeUp = Time.Now >= _meetingLocomotionUntil;
         switch (_meetingMovePhase)
         {
-            case MeetingMovePhase.Seated when isTimeUp && Random.Shared.NextSingle() < _meetingSettings.MoveActiveRatio:
+            case MeetingMovePhase.Seated when isTimeUp && World.Current.Random.NextSingle() < _meetingSettings.MoveActiveRatio:
                 var radius = _meetingSettings.MoveRadius;
                 _meetingWalkTarget = _origin + AnyDirection() * Between(0.35f * radius, radius);
                 _meetingMovePhase = MeetingMovePhase.Outbound;
@@ -110,7 +110,7 @@ public sealed partial class NetworkLoadTestBot
     {
         if (Time.Now < _meetingStateUntil) return;
         var (wasTalking, settings) = (_meetingTalking, _meetingSettings);
-        _meetingTalking = !wasTalking && Random.Shared.NextSingle() < settings.ActiveSpeakerRatio;
+        _meetingTalking = !wasTalking && World.Current.Random.NextSingle() < settings.ActiveSpeakerRatio;
         _meetingStateUntil = Time.Now + (_meetingTalking ? Between(settings.TalkMinSeconds, settings.TalkMaxSeconds)
             : wasTalking ? Between(settings.SilentMinSeconds, settings.SilentMaxSeconds)
             : Between(1, 3));

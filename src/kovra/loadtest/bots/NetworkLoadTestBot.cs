@@ -126,7 +126,7 @@ public sealed partial class NetworkLoadTestBot : NetworkComponent
         else if (networkSyncInterval > 0) sync.SyncInterval = networkSyncInterval;
     }
 
-    private static float Between(float least, float most) => least + (most - least) * Random.Shared.NextSingle();
+    private static float Between(float least, float most) => least + (most - least) * World.Current.Random.NextSingle();
 
     private static Vector3 AnyDirection() => Vector3.Transform(Vector3.UnitZ, Rotation.FromAngles(0, Between(0, 360), 0));
 }

@@ -9,6 +9,6 @@ public sealed class WallpaperRandomizer : Behaviour
     {
         if (Find<Image>() is not { } wallpaperImage) Log.Error($"[WallpaperRandomizer] {Name} has no Image component.");
         else if (wallpapers.Count == 0) Log.Warning("[WallpaperRandomizer] No wallpapers assigned. Please add sprites to the list.");
-        else wallpaperImage.Picture = wallpapers[Random.Shared.Next(wallpapers.Count)];
+        else wallpaperImage.Picture = wallpapers[World.Current.Random.Next(wallpapers.Count)];
     }
 }

@@ -45,7 +45,7 @@ public sealed class Gathering
         _batchSize = Math.Clamp(rules.adminGatherTeleportBatchSize, 1, 20);
         var players = NetworkServer.Connections.Select(connection => connection.Player?.Find<NetworkBasePlayer>());
         _candidates = [.. players.OfType<NetworkBasePlayer>().Where(IsAway)];
-        Random.Shared.Shuffle(_candidates);
+        World.Current.Random.Shuffle(_candidates);
     }
 
     public int Total => _candidates.Length;
@@ -137,7 +137,7 @@ public sealed class Gathering
 
     private static Vector3 RandomOnDisc(float radius)
     {
-        var (sin, cos) = MathF.SinCos(Random.Shared.NextSingle() * MathF.Tau);
-        return new Vector3(cos, 0, sin) * radius * MathF.Sqrt(Random.Shared.NextSingle());
+        var (sin, cos) = MathF.SinCos(World.Current.Random.NextSingle() * MathF.Tau);
+        return new Vector3(cos, 0, sin) * radius * MathF.Sqrt(World.Current.Random.NextSingle());
     }
 }

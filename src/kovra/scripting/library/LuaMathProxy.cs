@@ -40,9 +40,9 @@ public sealed class LuaMathProxy(Interpreter script) : GlobalLibrary(script)
     public float RandomRange(float min, float max) => Scalars.Lerp(min, max, Random());
 
     /// <summary>Both ends can come.</summary>
-    public float Random() => System.Random.Shared.Next((1 << 24) + 1) / (float)(1 << 24);
+    public float Random() => World.Current.Random.Next((1 << 24) + 1) / (float)(1 << 24);
 
-    public int RandomInt(int min, int max) => min < max ? System.Random.Shared.Next(min, max) : min;
+    public int RandomInt(int min, int max) => min < max ? World.Current.Random.Next(min, max) : min;
 
     private protected override void RegisterValues()
     {
