@@ -19,15 +19,14 @@ public static class ModelErrors
         "The pictures of this model are of a kind that is not known here. Export it with PNG, JPEG or WebP pictures.";
     public const string UnknownExtension =
         "This model needs an extension of glTF that is not known here. Export it without extensions.";
-    public const string DracoNotHere =
+    public const string Draco =
         "This model is compressed with Draco, which this device cannot unpack. Export it without compression.";
-    public const string DracoTooLarge = "This model is compressed with Draco, and too large for that. Export it without compression.";
     public const string NoLibrary = "This kind of model needs a library that this device lacks. GLB works without it.";
 
     private static readonly string[] All =
     [
         Damaged, NoModel, OldGltf, TooComplex, LargePictures, NothingToSee, NoFaces, PartMissing, Ktx, OtherPictures, UnknownExtension,
-        DracoNotHere, DracoTooLarge, NoLibrary,
+        Draco, NoLibrary,
     ];
 
     /// <summary>Without what is for the log.</summary>

@@ -48,7 +48,6 @@ internal static class ModelReaders
         if (file.Ending is ".fbx" or ".obj") return ModelConverter.FromOlderFormat(file, data, cancellation);
         var gltf = new GltfFile(data, file);
         Meshopt.Unpack(gltf, cancellation);
-        if (gltf.Needs(Draco.Extension)) Draco.Unpack(gltf, cancellation);
         return gltf;
     }
 }

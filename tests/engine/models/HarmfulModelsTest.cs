@@ -42,6 +42,22 @@ public sealed class HarmfulModelsTest
         Assert.Contains(Files[name].Line, (await Model.TryRead(Files[name].Make(), name)).Error);
 
     [Fact]
+    public async Task A_small_file_whose_parts_all_unpack_the_same_megabyte_is_refused_at_once()
+    {
+        const int parts = 1500, packed = 1 << 20;
+        const string part = """
+            { "attributes": { "POSITION": 0 }, "indices": 0,
+              "extensions": { "KHR_draco_mesh_compression": { "bufferView": 0, "attributes": { "POSITION": 0 } } } }
+            """;
+        var file = Write($$"""
+            {{OneObject}}, {{Claimed(60_000)}}, "extensionsRequired": ["KHR_draco_mesh_compression"],
+            "buffers": [{ "byteLength": {{packed}}, "uri": "data:;base64,{{Convert.ToBase64String(new byte[packed])}}" }],
+            "bufferViews": [{ "buffer": 0, "byteLength": {{packed}} }], "meshes": [{ "primitives": [{{Times(parts, part)}}] }]
+            """);
+        await AssertRefusedAtOnce(file, ModelErrors.Draco);
+    }
+
+    [Fact]
     public void Its_sender_is_told_the_first_sentence_alone()
     {
         foreach (var field in typeof(ModelErrors).GetFields())
@@ -80,6 +96,14 @@ public sealed class HarmfulModelsTest
             "materials": [{{Each(count, i => $$"""{ "emissiveTexture": { "index": {{i}} } }""")}}]
             """), "wallpaper.gltf")).Value!;
         Assert.All(model.Materials, material => Assert.Equal(1024, material.GetTexture("_EmissionMap")!.Width));
+    }
+
+    /// <summary>Counts the time of the processor: on a busy machine the clock runs on while others work.</summary>
+    private static async Task AssertRefusedAtOnce(byte[] file, string sentence)
+    {
+        var before = Environment.CpuUsage.TotalTime;
+        Assert.StartsWith(sentence, (await Model.TryRead(file, "small.gltf")).Error);
+        Assert.InRange((Environment.CpuUsage.TotalTime - before).TotalSeconds, 0, 1);
     }
 
     private static byte[] Write(string content) => new HandMadeModel().Write(content);

@@ -137,28 +137,6 @@ public sealed class ModelsFromToolsTest : IDisposable
     }
 
     [Fact]
-    public void Draco_is_unpacked_and_all_else_in_the_file_stays_as_it_is()
-    {
-        // The triangle (0, 0, 0), (1, 0, 0), (0, 2, 0).
-        const string packed = "RFJBQ08CAgEBAAAAAwEAAQAAAQf/AREB/wAAAQAJAwAAAgEBAQAMB1UV"
-            + "H60qA/Vvgf8HAAD+HwAAIAAAAAD/BwAAAAAAAAAAAAAAAAAAAAAAQAs=";
-        var sails = Read(_file.Write($$"""
-            "extensionsRequired": ["KHR_draco_mesh_compression"],
-            "extensionsUsed": ["KHR_draco_mesh_compression", "EXT_mesh_gpu_instancing"],
-            "scene": 0, "scenes": [{ "nodes": [0, 1] }], "nodes": [{ "name": "Mast" }, { "name": "Sail", "mesh": 0,
-              "extensions": { "EXT_mesh_gpu_instancing": { "attributes": { "TRANSLATION": 2 } } } }],
-            "buffers": [{ "byteLength": 83, "uri": "data:application/octet-stream;base64,{{packed}}" }],
-            "bufferViews": [{ "buffer": 0, "byteLength": 83 }],
-            "accessors": [{ "componentType": 5126, "type": "VEC3", "count": 3 }, { "componentType": 5123, "type": "SCALAR", "count": 3 },
-              { "componentType": 5126, "type": "VEC3", "count": 2 }],
-            "meshes": [{ "primitives": [{ "attributes": { "POSITION": 0 }, "indices": 1,
-              "extensions": { "KHR_draco_mesh_compression": { "bufferView": 0, "attributes": { "POSITION": 0 } } } }] }]
-            """)).Template.Instantiate().FindAllInChildren<MeshRenderer>();
-        Assert.Equal(2, sails.Count);
-        Assert.All(sails, sail => Assert.True(Vector3.Distance(new Vector3(1, 2, 0), sail.Bounds.Size) < 0.01f));
-    }
-
-    [Fact]
     public void A_web_page_in_place_of_a_model_is_one_line()
     {
         Assert.StartsWith(ModelErrors.NoModel, ErrorOf("<html>"u8.ToArray(), "sign.glb"));

@@ -31,7 +31,7 @@ internal static unsafe partial class Assimp
         NativeLibrary.SetDllImportResolver(assembly, (name, _, _) => name == Library ? library : 0);
     }
 
-    /// <param name="options">0, or what <see cref="CreateOptions"/> gave.</param>
+    /// <param name="options">What <see cref="CreateOptions"/> gave.</param>
     /// <exception cref="InvalidDataException">Tells why the file cannot be used.</exception>
     public static Scene* Read(string name, uint steps, nint options, Func<string, byte[]?> readFile)
     {
@@ -41,13 +41,8 @@ internal static unsafe partial class Assimp
         var scene = Import(name, steps, &files, options);
         if (scene != null) return scene;
         var error = Marshal.PtrToStringUTF8(GetError()) ?? "";
-        throw ModelErrors.Refusal(error switch
-        {
-            _ when error.StartsWith("No meshes remaining", StringComparison.Ordinal) => ModelErrors.NoFaces,
-            // The packaged library is built without it.
-            _ when error.Contains("Draco mesh compression not supported") => ModelErrors.DracoNotHere,
-            _ => ModelErrors.Damaged,
-        }, error);
+        var hasNoFaces = error.StartsWith("No meshes remaining", StringComparison.Ordinal);
+        throw ModelErrors.Refusal(hasNoFaces ? ModelErrors.NoFaces : ModelErrors.Damaged, error);
     }
 
     [LibraryImport(Library, EntryPoint = "aiCreatePropertyStore")]
@@ -104,25 +99,12 @@ internal static unsafe partial class Assimp
 
     public struct Mesh
     {
-        public uint Kinds, VertexCount, FaceCount;
-        public Place* Places;
-
-        // Normals, tangents and their like, eight sets of colours and of texture coordinates, and the lengths of these.
-        public Skipped Attributes;
-        public Face* Faces;
+        // Three counts, the lists of vertices with all that they have, and the faces.
+        public Skipped Contents;
         public uint BoneCount;
 
-        [InlineArray(23)]
+        [InlineArray(27)]
         public struct Skipped { public nint Word; }
-    }
-
-    /// <summary>Its numbers as they are, since not all that is read this way are floats.</summary>
-    public struct Place { public uint X, Y, Z; }
-
-    public struct Face
-    {
-        public uint Count;
-        public uint* Vertices;
     }
 
     public struct Metadata

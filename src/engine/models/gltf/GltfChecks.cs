@@ -46,9 +46,10 @@ internal static class GltfChecks
     private static void CheckExtension(string extension)
     {
         if (extension == "KHR_texture_basisu") throw ModelErrors.Refusal(ModelErrors.Ktx, extension);
+        if (extension == "KHR_draco_mesh_compression") throw ModelErrors.Refusal(ModelErrors.Draco, extension);
         if (extension is "EXT_texture_avif" or "MSFT_texture_dds") throw ModelErrors.Refusal(ModelErrors.OtherPictures, extension);
         // Without one of the second kind a thing looks plainer, but as its author wants it where they are not known.
-        var isKnown = extension is Meshopt.Extension or Draco.Extension
+        var isKnown = extension == Meshopt.Extension
             || extension.StartsWith("KHR_materials_", StringComparison.Ordinal)
             || Gltf.ExtensionsFactory.SupportedExtensions.Contains(extension);
         if (!isKnown) throw ModelErrors.Refusal(ModelErrors.UnknownExtension, extension);

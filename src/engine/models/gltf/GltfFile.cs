@@ -55,8 +55,6 @@ internal sealed class GltfFile
     /// <inheritdoc cref="ModelFile.StandsAlone"/>
     public bool StandsAlone => _origin.StandsAlone;
 
-    public bool Needs(string extension) => GltfChecks.RequiredExtensions(Json).Contains(extension);
-
     public static bool IsBinary(ReadOnlySpan<byte> data) => data.StartsWith("glTF"u8);
 
     /// <summary>Names end up in paths and in the log.</summary>
