@@ -54,8 +54,19 @@ public sealed class HarmfulModelsTest
             "buffers": [{ "byteLength": {{packed}}, "uri": "data:;base64,{{Convert.ToBase64String(new byte[packed])}}" }],
             "bufferViews": [{ "buffer": 0, "byteLength": {{packed}} }], "meshes": [{ "primitives": [{{Times(parts, part)}}] }]
             """);
-        await AssertRefusedAtOnce(file, ModelErrors.Draco);
+        await AssertReadWithin(1, file, ModelErrors.Draco);
     }
+
+    [Theory]
+    [InlineData(15_000, 1, 0)]
+    [InlineData(15, 1000, 0)]
+    [InlineData(15_000, 1, 1000)] // A speck far away makes the whole model large.
+    public async Task A_pile_of_sheets_that_would_stop_the_picture_is_refused_at_once(int sheets, int objects, float speckAt) =>
+        await AssertReadWithin(1, Pile(sheets, objects, speckAt), ModelErrors.TooComplex);
+
+    [Fact]
+    public async Task Hair_and_trees_have_fewer_layers_than_that() =>
+        Assert.Equal("", (await Model.TryRead(Pile(250, 1, 0), "hair.gltf")).Error);
 
     [Fact]
     public void Its_sender_is_told_the_first_sentence_alone()
@@ -99,16 +110,29 @@ public sealed class HarmfulModelsTest
     }
 
     /// <summary>Counts the time of the processor: on a busy machine the clock runs on while others work.</summary>
-    private static async Task AssertRefusedAtOnce(byte[] file, string sentence)
+    private static async Task AssertReadWithin(double seconds, byte[] file, string error)
     {
         var before = Environment.CpuUsage.TotalTime;
-        Assert.StartsWith(sentence, (await Model.TryRead(file, "small.gltf")).Error);
-        Assert.InRange((Environment.CpuUsage.TotalTime - before).TotalSeconds, 0, 1);
+        Assert.Equal(error, (await Model.TryRead(file, "thing.gltf")).Error?.Split(" (")[0]);
+        Assert.InRange((Environment.CpuUsage.TotalTime - before).TotalSeconds, 0, seconds);
     }
 
     private static byte[] Write(string content) => new HandMadeModel().Write(content);
 
     private static byte[] Chain(int length) => Write($$""" "nodes": [{{Each(length, i => $$"""{ "children": [{{i + 1}}] }""")}}, { }] """);
+
+    /// <summary>Squares of a metre, a hundredth of a millimetre apart.</summary>
+    private static byte[] Pile(int sheets, int objects, float speckAt)
+    {
+        var file = new HandMadeModel();
+        var places = Enumerable.Range(0, sheets).Select(i => i * 1e-5f)
+            .SelectMany(z => (float[])[0, 0, z, 1, 0, z, 1, 1, z, 0, 0, z, 1, 1, z, 0, 1, z]);
+        if (speckAt > 0) places = places.Concat([speckAt, 0, 0, speckAt, 1, 0, speckAt, 0, 1]);
+        return file.Write($$"""
+            "nodes": [{{Times(objects, """{ "mesh": 0 }""")}}],
+            "meshes": [{ "primitives": [{ "attributes": { "POSITION": {{file.Floats("VEC3", [.. places])}} } }] }]
+            """);
+    }
 
     /// <summary>Without a buffer a list is all zeros, however long it is.</summary>
     private static string Claimed(int count) => $$""" "accessors": [{ "componentType": 5126, "type": "VEC3", "count": {{count}} }] """;

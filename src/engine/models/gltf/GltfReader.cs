@@ -14,6 +14,7 @@ internal sealed class GltfReader
     private readonly GltfMaterials _materials;
     private readonly Dictionary<Gltf.Node, ObjectPlan> _plans = [];
     private readonly Dictionary<ObjectPlan, Mesh> _shown = [];
+    private readonly Dictionary<ObjectPlan, ObjectPlan?[]> _bones = [];
     private bool _isSeen;
 
     private GltfReader(string name, GltfFile file, GltfMaterials materials, CancellationToken cancellation)
@@ -63,10 +64,20 @@ internal sealed class GltfReader
         if (file.IsFromOlderFormat)
             SharedSkin.Rebind(_plans.Where(entry => _shown.ContainsKey(entry.Value))
                 .OrderBy(entry => entry.Key.Mesh.LogicalIndex).Select(entry => (entry.Value, _shown[entry.Value])));
+        if (file.StandsAlone) CheckLayers();
         var paths = new Dictionary<Gltf.Node, string?>();
         var clips = GltfClips.Read(source, file.Name, _budget, node =>
             paths.TryGetValue(node, out var path) ? path : paths[node] = _plans.GetValueOrDefault(node)?.PathBelow(_root));
         return new Model(_root, _shown, [.. _materials.All], clips);
+    }
+
+    private void CheckLayers()
+    {
+        var layers = new ModelLayers();
+        foreach (var (plan, mesh) in _shown)
+            layers.Add(mesh, _bones.TryGetValue(plan, out var bones)
+                ? [.. mesh.BindPoses.Zip(bones, (pose, bone) => pose * (bone ?? plan).ToTop)]
+                : [plan.ToTop]);
     }
 
     /// <summary>Corners that lie on one line make no surface, unless a blend shape moves them.</summary>
@@ -121,7 +132,7 @@ internal sealed class GltfReader
         _isSeen = _isSeen || HasSurface(mesh) && (!_standsAlone || materials.Any(GltfMaterials.CanBeSeen));
         if (node.Skin == null) return;
 
-        var bones = node.Skin.Joints.Select(joint => _plans.GetValueOrDefault(joint)).ToArray();
+        var bones = _bones[plan] = [.. node.Skin.Joints.Select(joint => _plans.GetValueOrDefault(joint))];
         renderer.Set(nameof(SkinnedMeshRenderer.Bones), bones);
         renderer.Set(nameof(SkinnedMeshRenderer.RootBone),
             node.Skin.Skeleton is { } skeleton && _plans.TryGetValue(skeleton, out var root) ? root : bones.FirstOrDefault());

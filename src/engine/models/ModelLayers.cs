@@ -1,0 +1,48 @@
+using System.Numerics;
+using System.Runtime.InteropServices;
+
+namespace Kovra.Engine;
+
+/// <summary>
+/// How many surfaces lie behind one another. Without a graphics card each of them takes its time, and a small file can hold
+/// thousands. So the areas of the triangles are added up and compared with the cube that they lie in: one of their own size and
+/// two larger ones, since the box of the whole model grows with any speck far away.
+/// </summary>
+internal sealed class ModelLayers
+{
+    /// <summary>Hair, fur and trees reach 200, a book with all its leaves 270.</summary>
+    private const int Most = 500;
+
+    private readonly Dictionary<(int Size, Vector3 Cube), float> _layers = [];
+
+    /// <param name="toModel">For each bone; for a mesh without bones a single one.</param>
+    public void Add(Mesh mesh, Matrix4x4[] toModel)
+    {
+        foreach (var part in mesh.Triangles)
+            for (var i = 0; i < part.Length; i += 3) Add(PlaceOf(part[i]), PlaceOf(part[i + 1]), PlaceOf(part[i + 2]));
+
+        Vector3 PlaceOf(int vertex)
+        {
+            if (mesh.BoneWeights.Length == 0) return Vector3.Transform(mesh.Positions[vertex], toModel[0]);
+            var (bone0, bone1, bone2, bone3, weights) = mesh.BoneWeights[vertex];
+            var matrix = toModel[bone0] * weights.X + toModel[bone1] * weights.Y + toModel[bone2] * weights.Z + toModel[bone3] * weights.W;
+            return Vector3.Transform(mesh.Positions[vertex], matrix);
+        }
+    }
+
+    private void Add(Vector3 a, Vector3 b, Vector3 c)
+    {
+        var longest = MathF.Max(Vector3.Distance(a, b), MathF.Max(Vector3.Distance(b, c), Vector3.Distance(c, a)));
+        if (longest is not (> 0 and < float.PositiveInfinity)) return;
+        var area = Vector3.Cross(b - a, c - a).Length() / 2;
+        var own = MathF.ILogB(longest);
+        for (var size = own; size <= own + 4; size += 2)
+        {
+            var side = MathF.ScaleB(1, size);
+            var cube = Vector3.Round((a + b + c) / (3 * side));
+            ref var layers = ref CollectionsMarshal.GetValueRefOrAddDefault(_layers, (size, cube), out _);
+            layers += MathF.Min(area / (side * side), 1);
+            if (layers > Most) throw ModelBudget.TooMany(Most, "surfaces behind one another");
+        }
+    }
+}
