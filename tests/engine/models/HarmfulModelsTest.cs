@@ -69,6 +69,14 @@ public sealed class HarmfulModelsTest
         Assert.Equal("", (await Model.TryRead(Pile(250, 1, 0), "hair.gltf")).Error);
 
     [Fact]
+    public async Task A_file_that_is_all_names_is_read_in_no_time()
+    {
+        var name = string.Concat(Enumerable.Repeat("سلام", 25_000));
+        var file = Write($$""" "nodes": [{{Times(324, $$"""{ "name": "{{name}}" }""")}}] """);
+        await AssertReadWithin(2, file, "");
+    }
+
+    [Fact]
     public void Its_sender_is_told_the_first_sentence_alone()
     {
         foreach (var field in typeof(ModelErrors).GetFields())

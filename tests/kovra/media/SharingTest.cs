@@ -14,8 +14,8 @@ public sealed class SharingTest : IDisposable
     private readonly LocalServer _files = MediaKit.Serve(
         ("strip", PictureFile.ToPng(new Picture(6000, 10))),
         ("page", "<html>Sign in</html>"u8.ToArray()),
-        ("endless.gltf", Encoding.ASCII.GetBytes(SailAndEndlessSail(scale: 1))),
-        ("unseen.gltf", Encoding.ASCII.GetBytes(SailAndEndlessSail(scale: 0))),
+        ("endless.gltf", Encoding.ASCII.GetBytes(SailAndEndlessSail(scale: "1"))),
+        ("unseen.gltf", Encoding.ASCII.GetBytes(SailAndEndlessSail(scale: "1e-5"))),
         ("far%20a%2Bb.obj", Encoding.ASCII.GetBytes("v 1000 0 0\nv 1004 0 0\nv 1000 2 1\nf 1 2 3\n")));
 
     private readonly TestRoom _room = new(scene: MediaKit.AddSpawners);
@@ -165,7 +165,7 @@ public sealed class SharingTest : IDisposable
     }
 
     [Fact]
-    public void A_model_that_has_no_size_leaves_a_card_that_says_so()
+    public void A_model_that_is_too_small_to_be_seen_leaves_a_card_that_says_so()
     {
         var mina = _room.Enter("Mina");
         Models(mina).SpawnModel($"{_files.Address}/unseen.gltf", "Sails", ".gltf");
@@ -175,7 +175,7 @@ public sealed class SharingTest : IDisposable
         Assert.Equal(ModelErrors.NothingToSee, status.troubleLine!.Text);
     }
 
-    private static string SailAndEndlessSail(int scale)
+    private static string SailAndEndlessSail(string scale)
     {
         float[] corners = [0, 0, 0, 1, 0, 0, 0, 4, 0, -3e38f, 0, 0, 3e38f, 0, 0, 0, 4, 0];
         return $$"""

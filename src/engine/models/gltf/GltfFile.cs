@@ -100,6 +100,7 @@ internal sealed class GltfFile
     public Gltf.ModelRoot Open()
     {
         EmptyUnusedBuffers();
+        ShortenNames();
         using var text = new MemoryStream();
         using (var writer = new Utf8JsonWriter(text))
         {
@@ -128,6 +129,14 @@ internal sealed class GltfFile
             .Where(Gltf.ExtensionsFactory.SupportedExtensions.Contains).Select(name => JsonValue.Create(name))]),
         _ => value,
     };
+
+    /// <summary>Each is written and read several times, and a file can be all names.</summary>
+    private void ShortenNames()
+    {
+        foreach (var thing in Json.SelectMany(list => list.Value as JsonArray ?? []).OfType<JsonObject>())
+            if (thing["name"] is JsonValue value && value.TryGetValue(out string? name) && name.Length > LongestName)
+                thing["name"] = Shorten(name);
+    }
 
     /// <summary>Of one that was unpacked nothing may be left but its length.</summary>
     private void EmptyUnusedBuffers()

@@ -101,7 +101,7 @@ public sealed partial class NetworkModelLoader : NetworkComponent
             // What has no end fits nowhere, and would stand right through the room.
             else part.Enabled = false;
         }
-        if (boxes.TrueForAll(static box => box.Size == default)) return false;
+        if (boxes.TrueForAll(static box => box.Size.Length() <= SmallestModel)) return false;
         modelContainer ??= new SceneObject("ModelContent", Transform).Transform;
         model.Transform.SetParent(modelContainer, keepWorldPose: false);
 
