@@ -1,7 +1,7 @@
 namespace Kovra.Engine;
 
 /// <summary>
-/// Why a model cannot be used: sentences for whoever has sent it, which the languages translate. In an error of
+/// Why a model cannot be used, or not as it was made: sentences for whoever has sent it, which the languages translate. In an error of
 /// <see cref="Model.TryRead"/> more may follow in brackets, for the log.
 /// </summary>
 public static class ModelErrors
@@ -21,12 +21,13 @@ public static class ModelErrors
         "This model needs an extension of glTF that is not known here. Export it without extensions.";
     public const string Draco =
         "This model is compressed with Draco, which this device cannot unpack. Export it without compression.";
+    public const string Grey = "It is in the room, but grey. Export it as GLB to keep its colours.";
     public const string NoLibrary = "This kind of model needs a library that this device lacks. GLB works without it.";
 
     private static readonly string[] All =
     [
         Damaged, NoModel, OldGltf, TooComplex, LargePictures, NothingToSee, NoFaces, PartMissing, Ktx, OtherPictures, UnknownExtension,
-        Draco, NoLibrary,
+        Draco, Grey, NoLibrary,
     ];
 
     /// <summary>Without what is for the log.</summary>

@@ -54,6 +54,7 @@ public sealed class TabletFilesTest
 
     [Theory]
     [InlineData("Mina.glb", "Loading the model…", "It is in the room, in front of you.")]
+    [InlineData("Sail.obj", "Loading the model…", ModelErrors.Grey)]
     [InlineData("Valley.jpg", "Loading the picture…", "It is in the room, behind your tablet.")]
     [InlineData("Old.gltf", "Loading the model…", ModelErrors.OldGltf)]
     [InlineData("Empty.gltf", "Loading the model…", ModelErrors.NothingToSee)]

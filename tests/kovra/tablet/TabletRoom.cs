@@ -18,6 +18,7 @@ internal sealed partial class TabletRoom : IDisposable
         ("broken.pdf", "No document"u8.ToArray()),
         (TooLongForOthers, MediaKit.Sample("media/one-page.pdf")),
         ("old.gltf", """{ "asset": { "version": "1.0" } }"""u8.ToArray()),
+        ("sail.obj", "v 0 0 0\nv 1 0 0\nv 0 1 0\nf 1 2 3\n"u8.ToArray()),
         ("empty.gltf", """{ "asset": { "version": "2.0" }, "nodes": [{ "name": "Nobody" }] }"""u8.ToArray()),
     ];
 
@@ -38,6 +39,7 @@ internal sealed partial class TabletRoom : IDisposable
             Describe("Signed.pdf", "pdf", TooLongForOthers),
             Describe("Old.gltf", "model", "old.gltf"),
             Describe("Empty.gltf", "model", "empty.gltf"),
+            Describe("Sail.obj", "model", "sail.obj"),
             Describe("Gone.png", "image", "gone"),
         ];
         _backend = new LocalServer(Answer);

@@ -81,7 +81,9 @@ public sealed partial class NetworkModelLoader : NetworkComponent
         model.ActiveSelf = true;
         Model = model;
         status?.ShowContent(this);
-        NetworkModelSpawner.Instance?.Tell(SceneObject, _syncedModelUrl, "");
+        // The materials of an OBJ file lie in another one, and only the colours of its vertices come along.
+        var isGrey = _syncedModelExtension == ".obj" && download.Value.Meshes.All(static mesh => mesh.Colors.Length == 0);
+        NetworkModelSpawner.Instance?.Tell(SceneObject, _syncedModelUrl, isGrey ? ModelErrors.Grey : "");
     }
 
     private void ShowTrouble(string error)

@@ -13,7 +13,7 @@ public abstract class SharedFileSpawner : PlacingSpawner
     private string? _awaited;
 
     /// <summary>
-    /// On the client that asked: what shows the file, and why it cannot, as one of <see cref="MediaErrors"/> or
+    /// On the client that asked: what shows the file, and what is wrong with it, as one of <see cref="MediaErrors"/> or
     /// <see cref="ModelErrors"/>. Empty if all went well.
     /// </summary>
     [NotInScenes] public SceneEvent<SceneObject, string> Arrived { get; } = new();
