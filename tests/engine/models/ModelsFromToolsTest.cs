@@ -110,6 +110,26 @@ public sealed class ModelsFromToolsTest : IDisposable
         Assert.Equal(isShown ? "" : ModelErrors.NothingToSee, ErrorOf(file, "ghost.gltf"));
     }
 
+    [Theory]
+    [InlineData(1, 1, 1, true)]
+    [InlineData(0.5f, 1, 1, false)]
+    [InlineData(1, 0.5f, 1, false)]
+    [InlineData(1, 1, 0.5f, false)] // The soft shadows of rooms.
+    public void A_thing_that_is_said_to_be_see_through_is_solid_where_nothing_is(float factor, float pixel, float corner, bool isSolid)
+    {
+        var picture = new Picture(2, 1, [255, 255, 255, 255, 255, 255, 255, (byte)(pixel * 255)]);
+        var places = _file.Floats("VEC3", 0, 0, 0, 1, 0, 0, 0, 1, 0);
+        var colors = _file.Floats("VEC4", 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, corner);
+        var material = Read(_file.Write(FormattableString.Invariant($$"""
+            "nodes": [{ "mesh": 0 }], "textures": [{ "source": 0 }],
+            "images": [{ "uri": "data:image/png;base64,{{Convert.ToBase64String(PictureFile.ToPng(picture))}}" }],
+            "materials": [{ "alphaMode": "BLEND", "pbrMetallicRoughness": {
+              "baseColorFactor": [1, 1, 1, {{factor}}], "baseColorTexture": { "index": 0 } } }],
+            "meshes": [{ "primitives": [{ "attributes": { "POSITION": {{places}}, "COLOR_0": {{colors}} }, "material": 0 }] }]
+            """))).Materials[0];
+        Assert.Equal(!isSolid, material.HasKeyword(Shader.BlendKeyword));
+    }
+
     [Fact]
     public void An_animation_that_cannot_be_read_is_left_out()
     {

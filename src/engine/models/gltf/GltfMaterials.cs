@@ -11,6 +11,9 @@ internal sealed class GltfMaterials
     /// <summary>Nothing bends light here, so this is what is left to tell a pane from a hole.</summary>
     private const float ClearestGlass = 0.75f;
 
+    /// <summary>Of 255. A picture that was scaled down may have lost a little everywhere.</summary>
+    private const byte LeastSolid = 250;
+
     private readonly Dictionary<int, Material> _made = [];
     private readonly GltfFile _file;
     private readonly GltfPictures _pictures;
@@ -28,6 +31,19 @@ internal sealed class GltfMaterials
     /// <summary>A part without a material is plain white.</summary>
     public Material For(Gltf.Material? source) => _made.TryGetValue(source?.LogicalIndex ?? -1, out var made) ? made
         : _made[-1] = new Material(Shaders.Standard) { Name = "Plain" };
+
+    /// <summary>Many tools call everything see-through, and one would see the back of a thing through its front.</summary>
+    /// <param name="veils">The colours of their vertices are see-through.</param>
+    public void MakeSolid(HashSet<Material> veils)
+    {
+        foreach (var material in _made.Values.Where(material => material.HasKeyword(Shader.BlendKeyword)).Except(veils))
+        {
+            var pixels = (material.GetTexture(Material.MainTexture) as Picture)?.Pixels ?? [];
+            var isSolid = material.GetColor(Material.MainColor).A >= 1;
+            for (var alpha = 3; isSolid && alpha < pixels.Length; alpha += 4) isSolid = pixels[alpha] >= LeastSolid;
+            material.SetKeyword(Shader.BlendKeyword, !isSolid);
+        }
+    }
 
     /// <summary>Not if it is see-through altogether. A picture and the colours of vertices only take away from its opacity.</summary>
     public static bool CanBeSeen(Material material)

@@ -15,6 +15,7 @@ internal sealed class GltfReader
     private readonly Dictionary<Gltf.Node, ObjectPlan> _plans = [];
     private readonly Dictionary<ObjectPlan, Mesh> _shown = [];
     private readonly Dictionary<ObjectPlan, ObjectPlan?[]> _bones = [];
+    private readonly HashSet<Material> _veils = [];
     private bool _isSeen;
 
     private GltfReader(string name, GltfFile file, GltfMaterials materials, CancellationToken cancellation)
@@ -65,6 +66,7 @@ internal sealed class GltfReader
             SharedSkin.Rebind(_plans.Where(entry => _shown.ContainsKey(entry.Value))
                 .OrderBy(entry => entry.Key.Mesh.LogicalIndex).Select(entry => (entry.Value, _shown[entry.Value])));
         if (file.StandsAlone) CheckLayers();
+        _materials.MakeSolid(_veils);
         var paths = new Dictionary<Gltf.Node, string?>();
         var clips = GltfClips.Read(source, file.Name, _budget, node =>
             paths.TryGetValue(node, out var path) ? path : paths[node] = _plans.GetValueOrDefault(node)?.PathBelow(_root));
@@ -126,6 +128,8 @@ internal sealed class GltfReader
         var bends = node.Skin != null || mesh.BlendShapes.Length > 0;
         var renderer = bends ? plan.Add<SkinnedMeshRenderer>() : plan.Add<MeshRenderer>();
         var materials = node.Mesh.Primitives.Where(GltfMeshes.HasTriangles).Select(part => _materials.For(part.Material)).ToArray();
+        foreach (var (material, part) in materials.Zip(mesh.Triangles))
+            if (mesh.Colors.Length > 0 && part.Any(corner => mesh.Colors[corner].A < 1)) _veils.Add(material);
         renderer.Set(nameof(MeshRenderer.Mesh), mesh);
         renderer.Set(nameof(Renderer.SharedMaterials), materials);
         // In a room's own files, what cannot be seen may be a collider.
