@@ -69,7 +69,7 @@ public sealed class Mesh : Asset
     public int Version { get; private set; }
 
     /// <summary>For each bone the box around the vertices that hang on it, in the space of that bone; null without any.</summary>
-    internal Bounds?[] BoneBounds
+    public Bounds?[] BoneBounds
     {
         get
         {

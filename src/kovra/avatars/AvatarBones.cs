@@ -26,6 +26,11 @@ public static class AvatarBones
     internal static List<SkinnedMeshRenderer> Skins(this SceneObject root) =>
         root.FindAllInChildren<SkinnedMeshRenderer>(alsoInactive: true);
 
+    /// <summary>The bones that some skin hangs on. Others may be there for whoever animates the model.</summary>
+    internal static HashSet<Transform> BonesWithSkin(this SceneObject root) =>
+        [.. root.Skins().SelectMany(skin => skin.Bones.Zip(skin.Mesh?.BoneBounds ?? [])).Where(bone => bone.Second != null)
+            .Select(bone => bone.First).OfType<Transform>()];
+
     internal static bool HasSkin(this Transform place) => place.Find<SkinnedMeshRenderer>() != null;
 
     internal static void TakeLocalPlacement(this Transform place, Transform from) =>

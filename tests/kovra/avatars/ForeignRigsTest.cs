@@ -40,9 +40,58 @@ public sealed class ForeignRigsTest : IDisposable
         }
         // Feet that are animated on their own hang beside the hips.
         var foot = AvatarBones.FindBoneByName(_model.Transform, string.Format(left, limbs.Split('|')[8]))!;
-        if (tool == "asset pack") foot.SetParent(_model.Transform.FindChild("Armature"));
+        if (tool == "asset pack") foot.SetParent(Armature);
+        if (tool == "game engine")
+        {
+            // The hips may hang on a root that points anywhere.
+            var root = new SceneObject("Root", Armature).Transform;
+            root.LocalAngles = new Vector3(30, 0, 0);
+            Armature.FindChild("pelvis")!.SetParent(root);
+        }
 
         AssertWalksLike(File, new Figure().Wear(Normalized()));
+    }
+
+    [Theory]
+    [InlineData(false), InlineData(true)]
+    public void A_person_walks_on_the_rig_that_Blender_generates_with_and_without_what_animators_pull(bool withControls)
+    {
+        string[] back = ["spine", "spine.001", "spine.002", "spine.003", "spine.004", "spine.006"];
+        string[] limbs = ["shoulder", "upper_arm", "forearm", "hand", "f_index.01", "f_pinky.01", "thigh", "shin", "foot", "toe"];
+        // The skin hangs on a back, and on limbs, fingers and palms that do not hang on it.
+        var palm = Bone("LeftHandRing1");
+        string[] limbsApart = ["Shoulder", "Arm", "UpLeg", "HandIndex1"];
+        Transform[] apart =
+            [palm, Bone("Hips"), .. limbsApart.SelectMany(limb => (Transform[])[Bone("Left" + limb), Bone("Right" + limb)])];
+        foreach (var (ours, theirs) in Back.Zip(back)) Bone(ours).Name = $"DEF-{theirs}";
+        foreach (var (ours, theirs) in Limbs.Zip(limbs))
+        {
+            Bone("Left" + ours).Name = $"DEF-{theirs}.L";
+            Bone("Right" + ours).Name = $"DEF-{theirs}.R";
+        }
+        var root = new SceneObject("root", Armature).Transform;
+        if (withControls) AddControls(Armature.FindChild("DEF-spine")!, root);
+        foreach (var bone in apart) bone.SetParent(AvatarBones.FindBoneByName(root, ControlOf(bone)) ?? Armature);
+
+        Assert.True(palm.IsBelow(AvatarBones.FindBoneByName(Normalized().Transform, "LeftHand")!));
+        AssertWalksLike(File, new Figure().Wear(_model));
+
+        static string ControlOf(Transform bone) => $"ORG-{bone.Name.Replace("DEF-", "")}";
+
+        static void AddControls(Transform bone, Transform above)
+        {
+            var copy = Add(ControlOf(bone));
+            string? pulled = bone.Name switch { "DEF-spine" => "hips", "DEF-spine.004" => "neck", "DEF-spine.006" => "head", _ => null };
+            if (pulled != null) Add(pulled).Position += Vector3.UnitY;
+            foreach (var child in bone.Children) AddControls(child, copy);
+
+            Transform Add(string name)
+            {
+                var added = new SceneObject(name, above).Transform;
+                added.SetPose(bone.Position, bone.WorldRotation);
+                return added;
+            }
+        }
     }
 
     [Fact]
@@ -115,6 +164,8 @@ public sealed class ForeignRigsTest : IDisposable
         var top = Walking(new Figure().Wear(File)).Slot("Outfit_Top");
         Assert.InRange(jacket.Places().Zip(top.Places(), Vector3.Distance).Max(), 0, 0.001f);
     }
+
+    private Transform Armature => _model.Transform.FindChild("Armature")!;
 
     private static List<SkinnedMeshRenderer> Skins(SceneObject model) => model.FindAllInChildren<SkinnedMeshRenderer>(alsoInactive: true);
 

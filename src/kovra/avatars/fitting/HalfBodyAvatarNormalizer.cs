@@ -74,25 +74,27 @@ public static partial class HalfBodyAvatarNormalizer
         var armature = root.FindChild(BoneArmature) ?? new SceneObject(BoneArmature, root).Transform;
         foreach (var skin in root.SceneObject.Skins())
             if (skin.Transform != root) skin.Transform.SetParent(root);
-        GatherBelow(hips, armature, root.SceneObject.Skins());
+        GatherBelow(hips, armature, root.SceneObject.BonesWithSkin());
         RemoveEmptyChildren(root, BoneArmature, except: armature);
         RigidParts.Skin(root, hips);
         SkeletonRetargeter.Retarget(armature, hips, root.SceneObject.Skins());
     }
 
-    /// <summary>Feet that were animated on their own hang beside the hips, and a root that carries some skin is above them.</summary>
-    private static void GatherBelow(Transform hips, Transform armature, List<SkinnedMeshRenderer> skins)
+    /// <summary>
+    /// Feet that were animated on their own hang beside the hips, and a root that carries some skin is above them. Some rigs even
+    /// leave each limb, palm and jaw alone: these go to the joint that is nearest.
+    /// </summary>
+    private static void GatherBelow(Transform hips, Transform armature, HashSet<Transform> bones)
     {
-        var (position, rotation, scale) = (hips.LocalPosition, hips.LocalRotation, hips.LocalScale);
+        var above = bones.Where(hips.IsBelow).ToArray();
         hips.SetParent(armature);
-        foreach (var bone in skins.SelectMany(skin => skin.Bones))
+        var joints = bones.Where(bone => StandardSkeleton.Current.Bones.Any(standard => bone.IsNamed(standard.Name))).ToArray();
+        foreach (var bone in joints.Union(bones))
         {
-            if (!bone.Exists() || bone.IsBelow(hips) || bone == armature) continue;
-            var top = bone;
-            while (top.Parent is { } above && above != armature && above != armature.Parent) top = above;
-            top.SetParent(hips);
+            if (bone.IsBelow(hips) || armature.IsBelow(bone)) continue;
+            var isLinkedLater = above.Contains(bone) || joints.Contains(bone);
+            bone.SetParent(isLinkedLater ? hips : joints.MinBy(joint => Vector3.Distance(joint.Position, bone.Position)) ?? hips);
         }
-        (hips.LocalPosition, hips.LocalRotation, hips.LocalScale) = (position, rotation, scale);
     }
 
     private static void RenameMeshParts(SceneObject root)

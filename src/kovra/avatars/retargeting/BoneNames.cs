@@ -48,8 +48,9 @@ internal sealed partial class BoneNames
     {
         if (PersonRig.Find(model.Transform) != null) return true;
         var bones = model.FindAllInChildren<Transform>(alsoInactive: true).FindAll(place => place != model.Transform && !place.HasSkin());
+        // What animators pull may have the names of the bones, but carries no skin.
         var all = new Dictionary<(string Side, string Word), Transform>();
-        foreach (var bone in bones) all.TryAdd(Read(bone.Name), bone);
+        foreach (var bone in bones.OrderByDescending(model.BonesWithSkin().Contains)) all.TryAdd(Read(bone.Name), bone);
         foreach (var name in HipsNames)
             foreach (var ((side, word), hips) in all)
             {
@@ -57,7 +58,10 @@ internal sealed partial class BoneNames
                 var names = new BoneNames(all);
                 if (!names.TryFind(hips, before: word[..^name.Length]) && !EndsAt(hips, names._found, model)) continue;
                 foreach (var (ours, bone) in names._found)
+                {
+                    foreach (var other in bones.Where(other => other != bone && other.IsNamed(ours))) other.Name += " (other)";
                     if (!bone.IsNamed(ours)) bone.Name = ours;
+                }
                 return true;
             }
         bones.Find(bone => bone.IsNamed(AvatarBones.Hips))?.Name = "Unknown hips";
@@ -122,7 +126,9 @@ internal sealed partial class BoneNames
         List<Transform> back = [];
         for (var bone = head.Parent; bone != null && bone != hips; bone = bone.Parent) back.Insert(0, bone);
         var neck = back.FindIndex(bone => bone.Name.Contains(AvatarBones.Neck, StringComparison.OrdinalIgnoreCase));
-        if (neck < 0 && _found.TryGetValue(AvatarBones.LeftArm, out var arm)) neck = back.FindIndex(bone => !arm.IsBelow(bone));
+        var up = head.Position - hips.Position;
+        if (neck < 0 && _found.TryGetValue(AvatarBones.LeftArm, out var arm))
+            neck = back.FindIndex(bone => !arm.IsBelow(bone) && Vector3.Dot(bone.Position - arm.Position, up) > 0);
         if (neck < 0) neck = back.Count;
         else _found[AvatarBones.Neck] = back[neck];
         if (neck > 0) _found["Spine"] = back[0];
