@@ -6,14 +6,14 @@ namespace Kovra.Tests.Interaction;
 public class SheetTest
 {
     [Theory]
-    [InlineData(DeviceKind.Desktop, false), InlineData(DeviceKind.Phone, false)]
-    [InlineData(DeviceKind.Desktop, true), InlineData(DeviceKind.Phone, true)]
-    public void A_note_faces_who_carries_it_and_lies_upright_on_the_wall_that_it_is_pushed_to(DeviceKind kind, bool layOnTable)
+    [InlineData(DeviceKind.Desktop), InlineData(DeviceKind.Phone)]
+    public void A_note_lies_flat_on_the_wall_that_it_is_pushed_to_and_has_its_rotation_back_before_it(DeviceKind kind)
     {
+        var askew = Rotation.FromAngles(0, 0, 30);
         using var room = new TestRoom(scene: () =>
         {
             AddNote();
-            if (layOnTable) Search.ByName("Box")!.Transform.WorldRotation = Rotation.FromAngles(90, 30, 0);
+            Search.ByName("Box")!.Transform.WorldRotation = askew;
             Things.AddWall(new Vector3(1.9f, 1.6f, 0), new Vector3(0.2f, 6, 20));
         });
         var mina = (ViewHolder)Holder.Enter(room, kind);
@@ -21,65 +21,53 @@ public class SheetTest
         mina.Take();
         mina.Look(10, 50, frames: 20);
         room.Frames(2);
-        var eyes = mina.Person.Do(() => Camera.Main!.Transform);
-        Assert.InRange(Rotation.Angle(eyes.WorldRotation, mina.Box.WorldRotation), 0, 2);
+        var view = kind == DeviceKind.Phone ? Quaternion.Identity : mina.Person.Do(() => Camera.Main!.Transform.WorldRotation);
+        AssertTurned(view * askew);
+
+        mina.Push(3);
+        AssertHangs();
+        mina.Push(-2.5f);
+        AssertTurned(view * askew);
 
         mina.Push(3);
         mina.LetGo();
         room.Seconds(1);
         Assert.False(mina.IsHolding);
-        Near.Equal(Vector3.UnitX, mina.Box.Forward, 0.01f);
-        Near.Equal(Vector3.UnitY, mina.Box.Up, 0.01f);
-        Assert.InRange(mina.Box.Position.X, 1.75f, 1.79f);
+        AssertHangs();
         Things.AssertSameForAll(mina.Person, room.Server, jonas, room.Enter("Late"));
 
-        mina.Take();
-        mina.Push(-0.5f);
-        Assert.InRange(mina.Box.Position.X, 0, 1.6f);
+        void AssertHangs()
+        {
+            AssertTurned(Rotation.FromAngles(0, 90, 0) * askew);
+            Assert.InRange(mina.Box.Position.X, 1.75f, 1.79f);
+        }
+
+        void AssertTurned(Quaternion wanted) => Assert.InRange(Rotation.Angle(wanted, mina.Box.WorldRotation), 0, 2);
     }
 
-    [Fact]
-    public void On_a_wall_a_note_keeps_its_turn_and_lies_before_a_frame_and_before_another_note()
+    [Theory]
+    [InlineData(DeviceKind.Desktop), InlineData(DeviceKind.Phone)]
+    public void What_a_ring_has_turned_at_a_wall_stays_turned_while_the_view_moves_on_and_after_the_drop(DeviceKind kind)
     {
         using var room = new TestRoom(scene: () =>
         {
             AddNote();
-            AddNote("Second", 1);
             Things.AddWall(new Vector3(0, 1.6f, 3.1f), new Vector3(20, 6, 0.2f));
-            Things.AddWall(new Vector3(0.55f, 1.6f, 3), new Vector3(1, 1, 0.1f)); // A frame that begins beside the dot.
         });
-        var mina = (ViewHolder)Holder.Enter(room, DeviceKind.Desktop);
+        var mina = (ViewHolder)Holder.Enter(room, kind);
         mina.Take();
-        mina.Person.Tap(Config.rotateKey);
-        mina.Box.WorldRotation = Rotation.FromAngles(0, 0, 90);
-        room.Frames(2);
-        mina.Person.Tap(Config.rotateKey);
+        mina.Look(0, 20, frames: 5);
         mina.Push(3);
+        var flat = mina.Box.WorldRotation;
+        mina.Turn();
+        var turned = mina.Box.WorldRotation;
+        Assert.InRange(Rotation.Angle(flat, turned), 10, 90);
+        Assert.InRange(mina.Box.Find<Collider>()!.Bounds.Max.Z, 2.9f, 3);
+
+        mina.Look(0, -30, frames: 10);
         mina.LetGo();
-        Near.Equal(-Vector3.UnitX, mina.Box.Up, 0.01f);
-        Assert.InRange(mina.Box.Position.Z, 2.9f, 2.94f);
-
-        var first = mina.Box.Position;
-        mina.Thing = "Second";
-        mina.Take();
-        mina.AimAt(first);
-        mina.Push(3);
-        Assert.InRange(mina.Box.Position.Z, 2.85f, first.Z - 0.02f);
-    }
-
-    [Fact]
-    public void A_note_does_not_turn_with_a_post_that_is_narrower()
-    {
-        using var room = new TestRoom(scene: () =>
-        {
-            AddNote();
-            var post = new SceneObject("Post").Add<BoxCollider>(post => post.Size = new Vector3(0.1f, 6, 0.1f));
-            post.Transform.SetPose(new Vector3(0, 0, 3), Rotation.FromAngles(0, 30, 0));
-        });
-        var mina = (ViewHolder)Holder.Enter(room, DeviceKind.Desktop);
-        mina.Take();
-        mina.Push(3);
-        Near.Equal(Vector3.UnitZ, mina.Box.Forward, 0.01f);
+        room.Seconds(1);
+        Assert.InRange(Rotation.Angle(turned, room.Server.Box().WorldRotation), 0, 1);
     }
 
     [Fact]

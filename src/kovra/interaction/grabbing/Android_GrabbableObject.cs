@@ -98,8 +98,7 @@ public sealed partial class Android_GrabbableObject : NetworkComponent
     protected override void LateTick()
     {
         if (!IsOwned || !_currentCam.Exists()) return;
-        if (_rotationGizmo is { IsActive: true }) Place.KeepTurn();
-        Place.Follow(_currentCam.Transform);
+        Place.Follow(_currentCam.Transform, isBeingTurned: _rotationGizmo is { IsDragging: true });
         Body.LimitScale();
     }
 
@@ -119,8 +118,6 @@ public sealed partial class Android_GrabbableObject : NetworkComponent
         ShowPanel();
         Hud?.NotifyLocalGrabbed(this);
         KeepPresentDistance();
-        // Seen from its edge, nobody could read it. Other things keep their sides, so that a holder can look at each.
-        if (_currentCam.Exists() && Find<Sheet>() != null) Place.TurnWith(Rotation.Looking(_currentCam.Transform.Forward.Level()));
     }
 
     protected override void OnStopAuthority()
@@ -128,6 +125,7 @@ public sealed partial class Android_GrabbableObject : NetworkComponent
         if (!IsAndroid) return;
         _localPlayerController?.canRotateCamera = true;
         _localPlayerController = null;
+        _place = null;
         tabletModifyBlocked = false;
         HideControls();
         _whileHeld.End();

@@ -12,17 +12,15 @@ internal sealed class DesktopHold
     private readonly RotationGizmo? _rotationGizmo;
     private readonly ScaleGizmo? _scaleGizmo;
     private readonly HeldPlace _place;
+    private Quaternion _rotationOffset;
 
     public DesktopHold(NetworkGrabbableObject thing, Windows_InteractionSystem grabber)
     {
         _thing = thing;
         Grabber = grabber;
         _place = new HeldPlace(thing.Transform) { Distance = thing.initialGrabDistance };
-        if (thing.canRotate)
-        {
-            _place.TurnWith(grabber.Transform.WorldRotation);
-            _rotationGizmo = MakeGizmo<RotationGizmo>();
-        }
+        _rotationOffset = RotationSeenFrom(grabber.Transform);
+        if (thing.canRotate) _rotationGizmo = MakeGizmo<RotationGizmo>();
         if (thing.canScale) _scaleGizmo = MakeGizmo<ScaleGizmo>();
     }
 
@@ -47,8 +45,10 @@ internal sealed class DesktopHold
 
     public void ApplyGrabFollowTransform()
     {
-        if (ShowsRotationGizmo) _place.KeepTurn();
-        _place.Follow(GetGrabAimTransform());
+        var aim = GetGrabAimTransform();
+        var isBeingTurned = _rotationGizmo is { IsDragging: true };
+        if (isBeingTurned) _rotationOffset = RotationSeenFrom(aim);
+        _place.Follow(aim, isBeingTurned, _rotationGizmo is { IsActive: false } ? aim.WorldRotation * _rotationOffset : null);
     }
 
     public void End()
@@ -58,6 +58,8 @@ internal sealed class DesktopHold
     }
 
     private Transform GetGrabAimTransform() => Grabber.GetPlayerCamera()?.Transform ?? Grabber.Transform;
+
+    private Quaternion RotationSeenFrom(Transform viewer) => Quaternion.Inverse(viewer.WorldRotation) * _thing.Transform.WorldRotation;
 
     private T MakeGizmo<T>() where T : HandleGizmo, new()
     {

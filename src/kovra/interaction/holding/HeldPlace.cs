@@ -3,7 +3,7 @@ using Kovra.Engine;
 
 /// <summary>
 /// Where a desktop or phone holds a thing: straight before the eyes and as far away as its user wants, but never in or behind a
-/// wall, where nobody would find it again. A <see cref="Sheet"/> lies on that wall.
+/// wall, where nobody would find it again. A <see cref="Sheet"/> that would sink into the wall lies flat on it.
 /// </summary>
 internal sealed class HeldPlace(Transform thing)
 {
@@ -19,36 +19,29 @@ internal sealed class HeldPlace(Transform thing)
     private readonly RayHit[] _hits = new RayHit[8];
     private float _wanted, _distance;
 
-    /// <summary>How the thing is turned as this viewer sees it. Null if it keeps its rotation in the room.</summary>
-    private Quaternion? _turn;
-    private Quaternion _viewer;
+    /// <summary>In the room. Away from a wall, the thing has it back.</summary>
+    private Quaternion _rotation;
+
+    /// <summary>The rotation on a wall, for somebody who stands straight before it. Null elsewhere.</summary>
+    private Quaternion? _rotationOnWall;
 
     /// <summary>Metres from the eyes. What is set may be farther than there is room.</summary>
     public float Distance { get => _distance; set => _wanted = _distance = value; }
 
-    /// <summary>From now on the viewer always sees the same side of it. A sheet that lay on a table comes up to be read.</summary>
-    public void TurnWith(Quaternion viewer)
-    {
-        _viewer = viewer;
-        var lies = thing.Find<Sheet>() != null && MathF.Abs(thing.Forward.Y) > SteepestFloor;
-        _turn = lies ? Quaternion.Identity : Quaternion.Inverse(viewer) * thing.WorldRotation;
-    }
-
-    /// <summary>After something else has turned the thing.</summary>
-    public void KeepTurn()
-    {
-        if (_turn != null) _turn = Quaternion.Inverse(_viewer) * thing.WorldRotation;
-    }
-
-    public void Follow(Transform eyes)
+    /// <summary>Without a rotation the thing keeps its own. What its holder turns stays turned, also on a wall.</summary>
+    public void Follow(Transform eyes, bool isBeingTurned, Quaternion? rotation = null)
     {
         var sight = new Ray(eyes.Position, eyes.Forward);
-        if (_turn is { } turn)
+        if (isBeingTurned || _rotationOnWall == null) _rotation = thing.WorldRotation;
+        _rotation = rotation ?? _rotation;
+        thing.SetPose(sight.At(_wanted), _rotation);
+        if (thing.Find<Sheet>() is { } sheet && sheet.SinksIntoWall(sight.Origin, out var found))
         {
-            _viewer = eyes.WorldRotation;
-            thing.SetPose(sight.At(_wanted), _viewer * turn);
-            if (thing.Find<Sheet>() is { } sheet && IsOnWall(sheet, sight, eyes.Up, turn)) return;
+            LieOn(found, sight, isBeingTurned);
+            sheet.LeaveWall(found);
+            return;
         }
+        _rotationOnWall = null;
         var back = thing.Find<Collider>() is { } shape
             ? Vector3.Dot(shape.ClosestPoint(thing.Position + sight.Direction * FarBehind) - thing.Position, sight.Direction)
             : 0;
@@ -57,14 +50,12 @@ internal sealed class HeldPlace(Transform thing)
         thing.Position = sight.At(_distance);
     }
 
-    /// <summary>There it is turned as for somebody who stands straight before the wall.</summary>
-    private bool IsOnWall(Sheet sheet, Ray sight, Vector3 up, Quaternion turn)
+    private void LieOn(in RayHit wall, Ray sight, bool isBeingTurned)
     {
-        if (!Sight.FindWall(sight, _wanted + sheet.Radius, _hits, out var wall) || !sheet.Touches(wall)) return false;
-        var viewer = Rotation.Looking(-wall.Normal, MathF.Abs(wall.Normal.Y) < SteepestFloor ? Vector3.UnitY : up);
-        var top = Vector3.Transform(Vector3.UnitY, turn) with { Z = 0 };
-        if (!sheet.TryLieOn(wall, viewer * Rotation.Looking(Vector3.UnitZ, top))) return false;
-        (_viewer, _distance) = (viewer, MathF.Min(_wanted, wall.Distance));
-        return true;
+        var viewer = Rotation.Looking(-wall.Normal, MathF.Abs(wall.Normal.Y) < SteepestFloor ? Vector3.UnitY : sight.Direction);
+        if (isBeingTurned) _rotationOnWall = Quaternion.Inverse(viewer) * _rotation;
+        _rotationOnWall ??= Rotation.FromAngles(0, 0, _rotation.ToAngles().Z);
+        _distance = MathF.Min(_wanted, wall.Distance);
+        thing.SetPose(sight.At(_distance), viewer * _rotationOnWall.Value);
     }
 }
