@@ -32,8 +32,10 @@ public class HeadsetToolsTest
         sara.TakeTool(button, tool);
         AssertSeen(true);
         sara.Grip(false);
+        var place = tool.Transform.Position;
         sara.MoveHead(sara.Eyes.Position + new Vector3(0, 0, 1));
         room.Seconds(1.5f);
+        Near.Equal(place, tool.Transform.Position);
         AssertSeen(true);
 
         sara.MoveHand(sara.Hand(HandSide.Left).Position + new Vector3(0, 0.1f, -0.2f));

@@ -41,9 +41,11 @@ public class RayInteractor : Interactor
     internal ReadOnlySpan<Vector3> Path => CollectionsMarshal.AsSpan(_path);
 
     /// <summary>Its trigger is for widgets now.</summary>
-    internal bool IsFreeToPress => WorksInterface && (PressesPastHeld || IsAtWork && Selected == null);
+    internal bool IsFreeToPress => WorksInterface && (PressesPastThing || IsAtWork && Selected == null);
 
-    private bool PressesPastHeld => WorksInterface && IsActive && Hand is { IsTracked: true, PointsPastHeld: true };
+    /// <summary>The grip is for what the hand only touches, so the trigger is free.</summary>
+    private bool PressesPastThing => WorksInterface && IsActive && Hand is { IsTracked: true } hand
+        && (hand.PointsPastHeld || hand.BusyWith is DirectInteractor { Selected: null });
 
     /// <summary>How far widgets can be and still be pointed at.</summary>
     internal float InterfaceReach { get; private set; }
@@ -51,8 +53,8 @@ public class RayInteractor : Interactor
     protected override void Tick()
     {
         base.Tick();
-        if (!PressesPastHeld) return;
-        // Another part of the hand holds the thing, so this ray has rested and looked for nothing.
+        if (!PressesPastThing) return;
+        // Another part of the hand has the thing, so this ray has rested and looked for nothing.
         if (!IsAtWork) FindTarget();
         Target = null;
     }
@@ -79,7 +81,7 @@ public class RayInteractor : Interactor
     private float? FindWall()
     {
         foreach (var hit in _hits.AsSpan(0, _hitCount))
-            if (!hit.Collider.IsTrigger && !IsOwnBody(hit) && !IsHeld(hit)) return hit.Distance;
+            if (!hit.Collider.IsTrigger && !IsOwnBody(hit) && !IsAtHand(hit)) return hit.Distance;
         return null;
     }
 
@@ -135,8 +137,8 @@ public class RayInteractor : Interactor
         return !hit.Collider.IsTrigger || Target != null;
     }
 
-    /// <summary>What a ray has fetched hangs on it, before the hand.</summary>
-    private bool IsHeld(in RayHit hit) => Hand?.Held is { } held && hit.Transform.IsBelow(held.Transform);
+    /// <summary>The ray begins in what the hand touches, and what a ray has fetched hangs on it.</summary>
+    private bool IsAtHand(in RayHit hit) => Hand?.BusyWith?.Hovered is { } thing && hit.Transform.IsBelow(thing.Transform);
 
     private bool IsOwnBody(in RayHit hit) => hit.Collider is CharacterController && hit.SceneObject == PlayArea?.SceneObject;
 }

@@ -34,7 +34,6 @@ public sealed class Headset_PenHandler : HeadsetTool
     protected override SceneObject? Tool => penObject;
     protected override Transform? SpawnPoint => penSpawnPoint;
     protected override Vector3 FallbackScale => new(0.1f, 0.07120803f, 0.1f);
-    protected override (Vector3, Vector3) SpawnOffset => (spawnPositionOffset, spawnRotationOffset);
 
     private Vector3 TipPosition => (penTip ?? penObject?.Transform)?.Position ?? default;
     private bool IsTriggerDown => GetTriggerValue() >= triggerThreshold;
@@ -44,7 +43,7 @@ public sealed class Headset_PenHandler : HeadsetTool
         IsToolActive = enabled;
         if (enabled)
         {
-            Recall();
+            Recall(spawnPositionOffset, spawnRotationOffset);
             return;
         }
         _stroke.Cancel();
@@ -93,11 +92,7 @@ public sealed class Headset_PenHandler : HeadsetTool
         StopRoutine(_waitForPress);
     }
 
-    protected override void OnDropped()
-    {
-        base.OnDropped();
-        _stroke.Finish();
-    }
+    protected override void OnDropped() => _stroke.Finish();
 
     protected override void OnThrownAway()
     {

@@ -25,9 +25,6 @@ public abstract class HeadsetTool : NetworkComponent
     /// <summary>For a tool whose scale is zero.</summary>
     protected virtual Vector3 FallbackScale => Vector3.One;
 
-    /// <summary>In the spawn point's space; the angles in degrees.</summary>
-    protected virtual (Vector3 Position, Vector3 Angles) SpawnOffset => default;
-
     /// <summary>0 left, 1 right.</summary>
     protected int GrabbingHandIndex => _hand is { Side: HandSide.Left } ? 0 : 1;
 
@@ -37,31 +34,22 @@ public abstract class HeadsetTool : NetworkComponent
     /// <summary>Takes it out, or puts it away.</summary>
     public abstract void ToggleTool();
 
-    /// <summary>One that was left in the air comes to its place beside the tablet, which opens before the eyes.</summary>
-    public void MakeWayForTablet()
-    {
-        if (IsOut && !IsGrabbed && _throwable is { IsThrown: false }) Recall();
-    }
-
     /// <summary>These run on the owner's client alone.</summary>
     protected abstract void OnGrabbed();
     protected abstract void OnReleased();
     protected abstract void OnThrownAway();
 
-    /// <summary>
-    /// That it was no throw is known a moment after <see cref="OnReleased"/>. The tool hangs in the air, and goes along when its
-    /// owner teleports.
-    /// </summary>
-    protected virtual void OnDropped() => ReturnToPlayer();
+    /// <summary>That it was no throw is known a moment after <see cref="OnReleased"/>. The tool hangs where it was let go.</summary>
+    protected virtual void OnDropped() { }
 
     /// <summary>Brings the tool back to its spawn point, wherever it was.</summary>
-    protected void Recall()
+    protected void Recall(Vector3 positionOffset = default, Vector3 eulerOffset = default)
     {
         if (Tool is not { } tool || _throwable == null) return;
         _throwable.Reactivate(_home);
         var scale = _throwable.OriginalLocalScale.LengthSquared() > 0.0001f ? _throwable.OriginalLocalScale : FallbackScale;
         var spawn = HeadsetToolSpawnResolver.Resolve(playerRig, SpawnPoint, preferRight: true);
-        HeadsetToolSpawnResolver.PlaceAtSpawnWorldPose(tool.Transform, spawn, _home, scale, SpawnOffset.Position, SpawnOffset.Angles);
+        HeadsetToolSpawnResolver.PlaceAtSpawnWorldPose(tool.Transform, spawn, _home, scale, positionOffset, eulerOffset);
         tool.Find<NetworkTransform>()?.Jump();
     }
 

@@ -85,7 +85,6 @@ public sealed partial class Headset_NetworkPlayerRig : NetworkBasePlayer, IHeads
     {
         if (!IsLocalPlayer) return;
         PlaceTablet();
-        foreach (var tool in SceneObject.FindAllInChildren<HeadsetTool>()) tool.MakeWayForTablet();
         CmdSetTabletVisible(true);
     }
 

@@ -68,19 +68,24 @@ public sealed class HeadsetTabletTest : IDisposable
         _room.Until(() => _david.Copy(_sara.Own<NetworkVoiceChat>()).IsMuted);
     }
 
-    [Theory]
-    [InlineData(false)]
-    [InlineData(true)]
-    public void A_pen_that_hangs_in_the_air_hides_none_of_its_buttons(bool wasUsed)
+    [Fact]
+    public void A_hand_at_a_pen_that_hangs_in_the_air_presses_its_buttons_and_the_pen_stays_there()
     {
-        if (wasUsed)
-        {
-            _sara.TakePen();
-            _sara.MoveHand(_sara.Player.tabletLocation!.Position - Vector3.UnitX * 0.2f, seconds: 0.5f);
-            _sara.Grip(closed: false);
-            _sara.MoveHand(_sara.Eyes.Position + new Vector3(0.3f, -0.4f, -0.2f), seconds: 0.5f);
-        }
-        else _sara.RayClick(_sara.Find<Button>("Pen_Button"));
+        _sara.TakePen();
+        _sara.Grip(closed: false);
+        _room.Seconds(0.5f);
+        var pen = _sara.Own<Headset_PenHandler>().penObject!.Transform;
+        var place = pen.Position;
+        _sara.PressButton(HandSide.Left);
+        _sara.RayClick(_sara.Own<VoiceMuteButton>());
+        _room.Until(() => _david.Copy(_sara.Own<NetworkVoiceChat>()).IsMuted);
+        Near.Equal(place, pen.Position);
+    }
+
+    [Fact]
+    public void A_pen_that_is_taken_out_hides_none_of_its_buttons()
+    {
+        _sara.RayClick(_sara.Find<Button>("Pen_Button"));
         _sara.PressButton(HandSide.Left);
         var eyes = _sara.Eyes.Position;
         foreach (var button in _sara.Do(() => Own.SceneObject.FindAllInChildren<Button>()))
