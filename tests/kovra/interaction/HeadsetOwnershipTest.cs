@@ -63,7 +63,7 @@ public class HeadsetOwnershipTest
         mina.LetGo();
         room.Seconds(1);
         Assert.False(mina.Owns, "A short tap left it with its owner.");
-        Assert.False(jonas.Person.Find<GrabInteractable>("Box").Enabled, "A script has closed it.");
+        Assert.True(jonas.Person.Find<GrabInteractable>("Box").Enabled, "Outside the listed states it opens in every frame.");
 
         mina.Take();
         mina.Person.Find<NetworkedXRGrab>().TriggerAnimation(new NameHash("Open").Value);
@@ -72,14 +72,9 @@ public class HeadsetOwnershipTest
         Assert.False(mina.Owns || mina.IsHolding);
 
         mina.LetGo();
-        // As when she visits another realm meanwhile.
-        var box = mina.Person.Find<NetworkedXRGrab>().SceneObject;
-        foreach (var isThere in (bool[])[false, true]) mina.Person.Do(() => box.ActiveSelf = isThere);
-        room.Frames(2);
         mina.Person.Find<Animator>("Door").SetTrigger("Close");
         room.Seconds(0.2f);
         mina.Take();
-        Assert.False(jonas.Person.Find<GrabInteractable>("Box").Enabled);
     }
 
     internal static SceneObject AddBare()

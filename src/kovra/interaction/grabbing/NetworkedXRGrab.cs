@@ -14,9 +14,6 @@ public sealed partial class NetworkedXRGrab : NetworkComponent, IGripListener
     private int[] disabledHashes = [];
     private bool _hasAsked;
 
-    /// <summary>A grab that somebody else has closed, such as a script, stays closed when the listed state ends.</summary>
-    private bool _hasClosed;
-
     GripStep IGripListener.Step => GripStep.Authority;
 
     private HandGrip Grip => Find<HandGrip>()!;
@@ -54,8 +51,6 @@ public sealed partial class NetworkedXRGrab : NetworkComponent, IGripListener
     {
         if (animator == null || grabInteractable == null) return;
         var isOff = animator.StateOf() is { } state && disabledHashes.Contains(new NameHash(state.Name).Value);
-        if (isOff ? !grabInteractable.Enabled : !_hasClosed) return;
-        _hasClosed = isOff;
         grabInteractable.Enabled = !isOff;
     }
 
