@@ -6,10 +6,12 @@ namespace Kovra.Tests.Interaction;
 public class SheetTest
 {
     [Theory]
-    [InlineData(DeviceKind.Desktop), InlineData(DeviceKind.Phone)]
-    public void A_note_lies_flat_on_the_wall_that_it_is_pushed_to_and_has_its_rotation_back_before_it(DeviceKind kind)
+    [InlineData(DeviceKind.Desktop, 0, 90), InlineData(DeviceKind.Phone, 20, 90)]
+    [InlineData(DeviceKind.Phone, 270, 270)]
+    public void A_note_lies_flat_on_the_wall_that_it_is_pushed_to_and_has_its_rotation_back_before_it(
+        DeviceKind kind, float heading, float headingOnWall)
     {
-        var askew = Rotation.FromAngles(0, 0, 30);
+        var askew = Rotation.FromAngles(0, heading, 30);
         using var room = new TestRoom(scene: () =>
         {
             AddNote();
@@ -38,7 +40,7 @@ public class SheetTest
 
         void AssertHangs()
         {
-            AssertTurned(Rotation.FromAngles(0, 90, 0) * askew);
+            AssertTurned(Rotation.FromAngles(0, headingOnWall, 30));
             Assert.InRange(mina.Box.Position.X, 1.75f, 1.79f);
         }
 

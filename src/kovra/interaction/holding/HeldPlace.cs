@@ -50,11 +50,12 @@ internal sealed class HeldPlace(Transform thing)
         thing.Position = sight.At(_distance);
     }
 
+    /// <summary>With the side to the wall that was turned to it already: both can be read.</summary>
     private void LieOn(in RayHit wall, Ray sight, bool isBeingTurned)
     {
         var viewer = Rotation.Looking(-wall.Normal, MathF.Abs(wall.Normal.Y) < SteepestFloor ? Vector3.UnitY : sight.Direction);
         if (isBeingTurned) _rotationOnWall = Quaternion.Inverse(viewer) * _rotation;
-        _rotationOnWall ??= Rotation.FromAngles(0, 0, _rotation.ToAngles().Z);
+        _rotationOnWall ??= Rotation.FromAngles(0, Vector3.Dot(thing.Forward, wall.Normal) > 0 ? 180 : 0, _rotation.ToAngles().Z);
         _distance = MathF.Min(_wanted, wall.Distance);
         thing.SetPose(sight.At(_distance), viewer * _rotationOnWall.Value);
     }
