@@ -74,10 +74,10 @@ public sealed class RoomDownloadTest : IDisposable
     [Fact]
     public void A_full_disk_fails_the_download_and_leaves_no_half_file()
     {
-        Assert.SkipUnless(File.Exists("/dev/full"), "Only some systems have a device that is always full.");
+        using var full = new FullDevice();
         var unfinished = Path.Combine(
             Directory.CreateDirectory(Cache.Path).FullName, $"{ChecksumInCatalog(BundlesOf(Garden)[0])}.new.part");
-        File.CreateSymbolicLink(unfinished, "/dev/full");
+        full.TakePlaceOf(unfinished);
 
         Assert.Contains("No space left", _test.FailureOf(Content.Download(Garden)).Message);
         Assert.Empty(CachedFiles);

@@ -89,10 +89,11 @@ public sealed class OutputTest : IDisposable
     [Fact]
     public void A_full_disk_keeps_no_sound_from_playing()
     {
-        Assert.SkipUnless(File.Exists("/dev/full"), "Only some systems have a device that is always full.");
-        SoundStage.Of(_test.World).Connect(new SimulatedOutputs("/dev/full"));
+        using var full = new FullDevice();
+        SoundStage.Of(_test.World).Connect(new SimulatedOutputs(FullDevice.Path));
         var source = Ear.Steady();
         _test.Until(() => source.PlayedSeconds > 0.5f);
+        _test.World.Dispose();
     }
 
     [Fact]

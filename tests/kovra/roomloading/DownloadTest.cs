@@ -115,12 +115,12 @@ public sealed class DownloadTest
     [Fact]
     public void On_a_full_disk_old_rooms_give_way_to_the_one_that_is_entered()
     {
-        Assert.SkipUnless(OperatingSystem.IsLinux(), "Elsewhere no file plays a full disk.");
+        using var full = new FullDevice();
         using var test = new LoaderWorld();
         var cache = RemoteContent.Current.Caches.Current.Path;
-        File.CreateSymbolicLink(Path.Combine(test.World.World.Data.Path, ".write_test"), "/dev/full");
+        full.TakePlaceOf(Path.Combine(test.World.World.Data.Path, ".write_test"));
         File.WriteAllText(Path.Combine(cache, "old.bundle"), "");
-        File.CreateSymbolicLink(Path.Combine(cache, $"{test.Catalog.Bundles["plants"].Checksum}.new.part"), "/dev/full");
+        full.TakePlaceOf(Path.Combine(cache, $"{test.Catalog.Bundles["plants"].Checksum}.new.part"));
         Assert.Null(test.Join(Hall));
         Assert.False(File.Exists(Path.Combine(cache, "old.bundle")));
     }
