@@ -18,10 +18,11 @@ internal static class PlaygroundChapter
         tour.Show(jonas, "portal", "Jonas has gone through the portal");
         GoThrough(jonas, his, "Portals/Far portal", "Portals/Near portal/Exit");
 
-        jonas.StandBefore(his, Mark, least: 9, most: 14);
-        mina.StandBefore(hers, Mark, least: 2.2f, most: 3.5f);
-        // In by the gate. From there no way leads farther, and the next gondola takes her along, however late it comes.
-        mina.Do("tap", new { key = "W", seconds = 3.5 / Visitor.MetresPerSecond });
+        jonas.WalkTo(his, Mark, metres: 14);
+        // In by the gate and on to the fence, where even the longest step ends. The next gondola takes her along, however late it comes.
+        mina.LookAt(hers, Mark);
+        var way = Vector3.Distance(mina.PlaceOf(hers), mina.PlaceOf(Mark)) + 3;
+        mina.Do("tap", new { key = "W", seconds = way / Visitor.MetresPerSecond });
         WaitUntil(jonas, () => jonas.PlaceOf(hers).Y > 5);
         mina.LookAt(hers, his, degreesDown: 25);
         tour.Show(mina, "wheel-mina", "Mina rides the wheel");
