@@ -102,7 +102,8 @@ internal sealed class FilesBench : IDisposable
         if (download.Value is not { } model) return Refuse(name, download.Error);
         var thing = model.Template.Instantiate();
         var parts = thing.FindAllInChildren<Renderer>();
-        if (parts.TrueForAll(part => part.Bounds.Size == default)) return Refuse(name, ModelErrors.NothingToSee);
+        if (!parts.Exists(part => part.Bounds.Size.Length() is > NetworkModelLoader.SmallestModel and < NetworkModelLoader.LargestModel))
+            return Refuse(name, ModelErrors.NothingToSee);
         var hasBones = thing.FindInChildren<SkinnedMeshRenderer>() is { Bones.Length: > 0 };
         var (place, size) = Draw(name, thing);
         thing.DestroyNow();

@@ -92,8 +92,10 @@ public static partial class HalfBodyAvatarNormalizer
         foreach (var bone in joints.Union(bones))
         {
             if (bone.IsBelow(hips) || armature.IsBelow(bone)) continue;
-            var isLinkedLater = above.Contains(bone) || joints.Contains(bone);
-            bone.SetParent(isLinkedLater ? hips : joints.MinBy(joint => Vector3.Distance(joint.Position, bone.Position)) ?? hips);
+            // Joints are linked among each other later.
+            var nearest = above.Contains(bone) || joints.Contains(bone) ? null
+                : joints.MinBy(joint => Vector3.Distance(joint.Position, bone.Position));
+            bone.SetParent(nearest ?? hips);
         }
     }
 

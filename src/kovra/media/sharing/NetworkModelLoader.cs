@@ -7,7 +7,8 @@ namespace Kovra.Network;
 /// <summary>The container of a shared model. Each client downloads the model and fits it itself; the server never does.</summary>
 public sealed partial class NetworkModelLoader : NetworkComponent
 {
-    private const float SmallestModel = 0.0001f, LargestModel = 1e12f;
+    /// <summary>Metres. What is smaller or larger cannot be shown.</summary>
+    public const float SmallestModel = 0.0001f, LargestModel = 1e12f;
 
     /// <summary>Metres of collider that a flat model keeps, so that it can still be taken.</summary>
     private const float SmallestGrip = 0.05f;
