@@ -91,5 +91,5 @@ public class SheetTest
         Assert.InRange(Rotation.Angle(Quaternion.Identity, seen.WorldRotation), 30, 50);
     }
 
-    private static void AddNote(string name = "Box", float x = 0) => Things.Add("StickyNote", name, Things.Start with { X = x });
+    private static void AddNote() => Things.Add("StickyNote", "Box", Things.Start);
 }
