@@ -5,13 +5,13 @@ namespace Kovra.Engine;
 
 /// <summary>
 /// How many surfaces lie behind one another. Without a graphics card each of them takes its time, and a small file can hold
-/// thousands. So the areas of the triangles are added up and compared with the cube that they lie in: one of their own size and
-/// two larger ones, since the box of the whole model grows with any speck far away.
+/// thousands. So the areas of the triangles are added up and compared with the cube that their middle lies in: a smaller one than
+/// they are and two larger ones, since the box of the whole model grows with any speck far away.
 /// </summary>
 internal sealed class ModelLayers
 {
-    /// <summary>Hair, fur and trees reach 200, a book with all its leaves 270.</summary>
-    private const int Most = 500;
+    /// <summary>Hair and trees reach 200, the densest bush 370, a book with all its 250 leaves 500.</summary>
+    private const int Most = 600;
 
     private readonly Dictionary<(int Size, Vector3 Cube), float> _layers = [];
 
@@ -35,8 +35,8 @@ internal sealed class ModelLayers
         var longest = MathF.Max(Vector3.Distance(a, b), MathF.Max(Vector3.Distance(b, c), Vector3.Distance(c, a)));
         if (longest is not (> 0 and < float.PositiveInfinity)) return;
         var area = Vector3.Cross(b - a, c - a).Length() / 2;
-        var own = MathF.ILogB(longest);
-        for (var size = own; size <= own + 4; size += 2)
+        var smallest = MathF.ILogB(longest) - 1;
+        for (var size = smallest; size <= smallest + 4; size += 2)
         {
             var side = MathF.ScaleB(1, size);
             var cube = Vector3.Round((a + b + c) / (3 * side));
