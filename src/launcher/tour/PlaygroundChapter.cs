@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Kovra.Launcher;
 
-/// <summary>Jonas looks what is behind the portal and comes back. Then he watches Mina ride the ferris wheel.</summary>
+/// <summary>Jonas looks what is behind the portal and comes back. Then he meets Mina before the ferris wheel.</summary>
 internal static class PlaygroundChapter
 {
     private const string Mark = "Ferris wheel/Mark";
@@ -18,16 +18,13 @@ internal static class PlaygroundChapter
         tour.Show(jonas, "portal", "Jonas has gone through the portal");
         GoThrough(jonas, his, "Portals/Far portal", "Portals/Near portal/Exit");
 
-        jonas.WalkTo(his, Mark, metres: 14);
-        // In by the gate and on to the fence, where even the longest step ends. The next gondola takes her along, however late it comes.
-        mina.LookAt(hers, Mark);
-        var way = Vector3.Distance(mina.PlaceOf(hers), mina.PlaceOf(Mark)) + 3;
-        mina.Do("tap", new { key = "W", seconds = way / Visitor.MetresPerSecond });
-        WaitUntil(jonas, () => jonas.PlaceOf(hers).Y > 5);
-        mina.LookAt(hers, his, degreesDown: 25);
-        tour.Show(mina, "wheel-mina", "Mina rides the wheel");
-        jonas.AimAt(his, hers);
-        tour.Show(jonas, "wheel-jonas", "And he sees her up there");
+        // Nobody rides here: where a gondola is when a long frame ends cannot be foreseen. In the room kit, time waits for the riders.
+        mina.WalkTo(hers, Mark, metres: 6);
+        jonas.WalkTo(his, hers, metres: 4);
+        mina.LookAt(hers, Mark, degreesDown: -25);
+        tour.Show(mina, "wheel", "Mina stands before the wheel");
+        jonas.LookAt(his, hers);
+        tour.Show(jonas, "meeting", "And Jonas has found her there");
     }
 
     private static void GoThrough(Visitor visitor, string own, string portal, string exit)
