@@ -1,3 +1,4 @@
+using System.Text;
 using Kovra.Engine;
 
 /// <summary>Names and reasons that the other end of a connection has worded, before they reach a log, a screen or other people.</summary>
@@ -9,4 +10,8 @@ public static class PeerText
     /// <summary>Without what would begin another line, and cut to a length that costs nobody anything.</summary>
     public static string OneLine(string? text) => string.Concat((text ?? "").CutTo(Longest)
         .Where(letter => !char.IsControl(letter) && letter is not ('\u2028' or '\u2029')));
+
+    /// <summary>Letters that one can see: the fillers of the Korean script count as letters, and show nothing.</summary>
+    public static bool HasLetters(string text) => text.EnumerateRunes().Any(
+        static letter => Rune.IsLetter(letter) && letter.Value is not (0x115F or 0x1160 or 0x3164 or 0xFFA0));
 }

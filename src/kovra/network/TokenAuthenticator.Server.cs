@@ -38,7 +38,7 @@ public sealed partial class TokenAuthenticator
     public bool IsRoomAdmin(NetworkConnection? connection) =>
         connection != null && _guests.GetValueOrDefault(connection) is { IsRoomAdmin: true };
 
-    /// <summary>What the account is called; empty where the backend does not say.</summary>
+    /// <summary>What the account is called; empty for whoever was not accepted.</summary>
     public string NameOf(NetworkConnection? connection) =>
         connection != null && _guests.TryGetValue(connection, out var guest) ? guest.Name : "";
 
@@ -127,7 +127,9 @@ public sealed partial class TokenAuthenticator
         {
             Log.Info($"{ServerTag} Token validation PASSED - accepting connection");
             var isAdmin = user.roles?.Any(RoomPermissionHelper.AdminRoles.Contains) == true;
-            AcceptConnection(connection, token, new Guest(PeerText.OneLine($"{user.first_name} {user.last_name}").Trim(), isAdmin));
+            var name = PeerText.OneLine($"{user.first_name} {user.last_name}").Trim();
+            if (!PeerText.HasLetters(name)) name = $"Guest {(user.id > 0 ? user.id : connection.Id)}";
+            AcceptConnection(connection, token, new Guest(name, isAdmin));
         }
     }
 

@@ -43,7 +43,7 @@ public abstract partial class NetworkBasePlayer : NetworkComponent, INetworkPlay
     /// <summary>The keys belong to a text that is being edited.</summary>
     protected static bool IsTyping => Input.State.TextEntry != null;
 
-    /// <summary>What the client says counts only where the backend gives no name.</summary>
+    /// <summary>What the client says does not count: people are called as their accounts are.</summary>
     [Command] public partial void CmdSetUsername(string username);
     [Command] public partial void CmdSetAvatarIndex(int index);
 
@@ -78,7 +78,7 @@ public abstract partial class NetworkBasePlayer : NetworkComponent, INetworkPlay
         CacheNetworkVoiceChat();
         SceneObject.FindOrAdd<FallRescue>();
         DecideRoomAdmin();
-        DecideUsername("");
+        playerUsername = Search.First<TokenAuthenticator>()?.NameOf(Owner) ?? "";
         if (RealmRoomSettings.IsActive) ServerSetRealm(RealmZoneManager.ResolveRealmForPlayer(NetworkObject), false);
     }
 
@@ -156,11 +156,7 @@ public abstract partial class NetworkBasePlayer : NetworkComponent, INetworkPlay
         Log.Info($"[OnUsernameChanged] Updated name display to: {newUsername}");
     }
 
-    private void RunCmdSetUsername(string username)
-    {
-        DecideUsername(username);
-        Log.Info($"[Server] Set username for player: {playerUsername}");
-    }
+    private void RunCmdSetUsername(string username) => Log.Info($"[Server] Set username for player: {playerUsername}");
 
     private void RunCmdSetAvatarIndex(int index)
     {
@@ -171,7 +167,4 @@ public abstract partial class NetworkBasePlayer : NetworkComponent, INetworkPlay
     private void RunCmdSetRoomAdmin(bool isAdmin) => DecideRoomAdmin();
 
     private void DecideRoomAdmin() => syncIsRoomAdmin = Search.First<TokenAuthenticator>()?.IsRoomAdmin(Owner) == true;
-
-    private void DecideUsername(string claimed) => playerUsername =
-        Search.First<TokenAuthenticator>()?.NameOf(Owner) is { Length: > 0 } ofAccount ? ofAccount : PeerText.OneLine(claimed);
 }

@@ -6,29 +6,30 @@ namespace Kovra.Tests.Players;
 /// <summary>What a client that was tampered with can do to the others with the commands of its player.</summary>
 public class MischiefTest
 {
-    /// <summary>Where the backend gives no name, the client's word counts.</summary>
-    private const string Nameless = "";
-
-    [Fact]
-    public void Nobody_is_called_other_than_their_account()
-    {
-        using var room = new TestRoom();
-        var (eve, jonas) = (room.EnterDesktop("Eve"), room.EnterDesktop("Jonas"));
-        eve.Player.CmdSetUsername("Mina");
-        room.Frames(10);
-        Assert.Equal("Eve", TagOf(eve, jonas));
-        Assert.Equal("Eve", TagOf(eve, room.EnterDesktop("Leyla")));
-    }
-
     [Theory]
+    [InlineData("Eve", "Eve")]
     [InlineData("Eve\r\nMina\u2028 left.\0", "EveMina left.")]
     [InlineData("علی\u200cرضا", "علی\u200cرضا")]
-    [InlineData(null, "")]
-    public void A_name_reaches_the_others_as_one_line(string? sent, string shown) => Assert.Equal(shown, NameOnTag(sent));
+    [InlineData(null, "Guest 1")]
+    [InlineData("\u200b \u3164", "Guest 1")]
+    [InlineData("...", "Guest 1")]
+    public void Everybody_is_called_as_their_account_is_or_by_a_number(string? account, string shown)
+    {
+        using var room = new TestRoom();
+        var (eve, jonas) = (room.EnterDesktop(account!), room.EnterDesktop("Jonas"));
+        eve.Player.CmdSetUsername("Mina");
+        room.Frames(10);
+        Assert.Equal(shown, TagOf(eve, jonas));
+        Assert.Equal(shown, TagOf(eve, room.EnterDesktop("Leyla")));
+    }
 
     [Fact]
-    public void An_endless_name_is_cut_between_two_letters() =>
-        Assert.Equal("E" + string.Concat(Enumerable.Repeat("😀", 99)), NameOnTag("E" + string.Concat(Enumerable.Repeat("😀", 15_000))));
+    public void An_endless_name_is_cut_between_two_letters()
+    {
+        using var room = new TestRoom();
+        var eve = room.EnterDesktop("E" + string.Concat(Enumerable.Repeat("😀", 1000)));
+        Assert.Equal("E" + string.Concat(Enumerable.Repeat("😀", 99)), TagOf(eve, room.EnterDesktop("Jonas")));
+    }
 
     [Theory]
     [InlineData(int.MaxValue, int.MaxValue)]
@@ -50,15 +51,16 @@ public class MischiefTest
     public void Of_a_flood_of_changes_the_others_hear_only_the_last()
     {
         using var room = new TestRoom();
-        var (eve, jonas) = (room.EnterDesktop(Nameless), room.EnterDesktop("Jonas"));
-        for (var i = 1; i <= 201; i++)
+        var (eve, jonas) = (room.EnterDesktop("Eve"), room.EnterDesktop("Jonas"));
+        for (var i = 2; i <= 202; i++)
         {
-            eve.Player.CmdSetUsername($"Eve {i}");
+            eve.Player.CmdSetAvatarIndex(-i);
             eve.Player.CmdToggleTablet();
         }
         room.Frames(10);
-        Assert.True(eve.SeenBy(jonas) is { playerUsername: "Eve 201", IsTabletVisible: true });
-        Assert.False(room.Logged("Updated name display to: Eve 1"));
+        Assert.True(eve.SeenBy(jonas) is { syncedAvatarIndex: -202, IsTabletVisible: true });
+        // Both clients, once each.
+        Assert.Equal(2, room.CountLogged("Avatar index changed: "));
     }
 
     [Fact]
@@ -96,15 +98,6 @@ public class MischiefTest
         room.Seconds(1.1f);
         room.Await(() => eve.SeenBy(jonas).LoadedAvatarId == 1089);
         Assert.InRange(Enumerable.Range(1000, 90).Count(id => room.Logged($"No model URL for avatar {id};")), 2, 6);
-    }
-
-    private static string NameOnTag(string? sent)
-    {
-        using var room = new TestRoom();
-        var (eve, jonas) = (room.EnterDesktop(Nameless), room.EnterDesktop("Jonas"));
-        eve.Player.CmdSetUsername(sent!);
-        room.Frames(10);
-        return TagOf(eve, jonas);
     }
 
     private static string TagOf(Person person, RoomPeer seenBy) =>
