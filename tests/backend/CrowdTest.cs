@@ -1,11 +1,12 @@
 using System.Net;
+using System.Net.Sockets;
 
 namespace Kovra.Tests;
 
 /// <summary>What others feel of somebody who asks too much.</summary>
 public sealed class CrowdTest
 {
-    private static readonly HttpClient Client = new();
+    private static readonly HttpClient Here = At("127.0.0.1"), Elsewhere = At("127.0.0.2");
 
     [Theory]
     [InlineData("getMeetingByCode/000000")]
@@ -25,22 +26,46 @@ public sealed class CrowdTest
     }
 
     [Fact]
+    public void Wrong_tries_keep_out_neither_the_others_in_the_house_nor_the_owner_who_is_elsewhere()
+    {
+        using var backend = new LocalBackend();
+        while (LogIn(backend, Here, "09123456789", "a guess") != HttpStatusCode.TooManyRequests) { }
+        Assert.Equal(HttpStatusCode.OK, LogIn(backend, Here, "09120000002", "kovra-demo"));
+        Assert.Equal(HttpStatusCode.OK, LogIn(backend, Elsewhere, "09123456789", "kovra-demo"));
+    }
+
+    [Fact]
     public void A_crowd_that_signs_up_does_not_keep_people_out_of_rooms()
     {
         using var backend = new LocalBackend();
         var token = SignIn(backend).Token!;
-        var crowd = Enumerable.Range(0, 150).Select(i => Post("signup",
+        var crowd = Enumerable.Range(0, 150).Select(i => Post(backend, Here, "signup",
             ("mobileNumber", $"0931{i:0000000}"), ("password", "long enough"), ("username", "crowd"))).ToList();
 
         Assert.True(SpinWait.SpinUntil(() => crowd.Exists(one => one.IsCompleted), 60_000));
-        Assert.True(Post("validateToken", ("token", token)).Result.IsSuccessStatusCode);
+        Assert.True(Post(backend, Here, "validateToken", ("token", token)).Result.IsSuccessStatusCode);
         Assert.InRange(crowd.Count(one => !one.IsCompleted), crowd.Count / 2, crowd.Count);
+    }
 
-        Task<HttpResponseMessage> Post(string endpoint, params (string Name, string Value)[] form) => Client.PostAsync(
+    private static HttpStatusCode LogIn(LocalBackend backend, HttpClient from, string number, string password) =>
+        Post(backend, from, "login", ("mobileNumber", number), ("password", password)).Result.StatusCode;
+
+    private static Task<HttpResponseMessage> Post(
+        LocalBackend backend, HttpClient from, string endpoint, params (string Name, string Value)[] form) => from.PostAsync(
             $"{backend.Address}/api/v1/{endpoint}",
             new FormUrlEncodedContent(form.Select(field => KeyValuePair.Create(field.Name, field.Value))));
-    }
 
     private static Caller SignIn(LocalBackend backend) => new(backend.Address, (string)new Caller(backend.Address)
         .Post("login", ("mobileNumber", "09123456789"), ("password", "kovra-demo"))["data"]!["token"]!);
+
+    private static HttpClient At(string address) => new(new SocketsHttpHandler
+    {
+        ConnectCallback = async (context, ct) =>
+        {
+            var socket = new Socket(SocketType.Stream, ProtocolType.Tcp);
+            socket.Bind(new IPEndPoint(IPAddress.Parse(address), 0));
+            await socket.ConnectAsync(context.DnsEndPoint, ct);
+            return new NetworkStream(socket, ownsSocket: true);
+        },
+    });
 }

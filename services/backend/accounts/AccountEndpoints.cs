@@ -16,9 +16,9 @@ public sealed partial class AccountEndpoints(
     public void Map(IEndpointRouteBuilder open, IEndpointRouteBuilder members)
     {
         open.MapPost("login", (Fields form) => SignIn(people.FindByMobileNumber(form["mobileNumber"]), form["password"], "phone number"))
-            .AddEndpointFilter(guesses.Limit);
+            .AddEndpointFilter(guesses.LimitFor("mobileNumber"));
         open.MapPost("emailLogin", (Fields form) => SignIn(people.FindByEmail(form["email"]), form["password"], "e-mail address"))
-            .AddEndpointFilter(guesses.Limit);
+            .AddEndpointFilter(guesses.LimitFor("email"));
         open.MapPost("signup", (Fields form) => SignUp(form, byEmail: false));
         open.MapPost("emailSignup", (Fields form) => SignUp(form, byEmail: true));
         // Room servers ask about their guests, too: the token that counts is the one in the form.
