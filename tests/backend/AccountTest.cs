@@ -1,4 +1,5 @@
 using System.Text;
+using System.Text.Json.Nodes;
 
 namespace Kovra.Tests;
 
@@ -29,24 +30,56 @@ public sealed class AccountTest(SharedBackend shared) : IClassFixture<SharedBack
     }
 
     [Fact]
-    public void A_new_person_proves_the_number_with_the_code_that_was_sent()
+    public void A_new_account_counts_once_the_code_was_entered_that_was_sent()
     {
-        var guest = shared.Guest();
-        Assert.Equal(400, guest.Post("submitSmsVerification", ("verificationSmsCode", "12345")).Status); // None was sent yet.
-        Assert.Equal(200, guest.Get("sendSmsVerification").Status);
-        Assert.Equal(400, guest.Post("submitSmsVerification", ("verificationSmsCode", "54321")).Status);
-        Assert.False((bool)guest.Get("getInfo")["data"]!["customer"]!["isSmsVerified"]!);
-        Assert.Equal(200, guest.Post("submitSmsVerification", ("verificationSmsCode", "12345")).Status);
-        Assert.True((bool)guest.Get("getInfo")["data"]!["customer"]!["isSmsVerified"]!);
+        var newcomer = shared.Newcomer();
+        Assert.Equal(400, newcomer.Post("submitSmsVerification", ("verificationSmsCode", "12345")).Status); // None was sent yet.
+        Assert.Equal(200, newcomer.Get("sendSmsVerification").Status);
+        Assert.Equal(400, newcomer.Post("submitSmsVerification", ("verificationSmsCode", "54321")).Status);
+
+        // At the next start, the program finds the sign-in valid and asks for the code. A room server finds nobody.
+        Assert.True((bool)shared.Stranger.Post("validateToken", ("token", newcomer.Token!))["data"]!["valid"]!);
+        var info = newcomer.Get("getInfo")["data"]!;
+        Assert.Equal((false, null), ((bool)info["customer"]!["isSmsVerified"]!, info["user"]));
+        Assert.Equal(403, newcomer.Get("getPublicSpaces").Status);
+        Assert.Equal(403, newcomer.Upload("Photo", [1], "photo.jpg", "image/jpeg").Status);
+
+        Assert.Equal(200, newcomer.Post("submitSmsVerification", ("verificationSmsCode", "12345")).Status);
+        info = newcomer.Get("getInfo")["data"]!;
+        Assert.Equal((true, "Guest"), ((bool)info["customer"]!["isSmsVerified"]!, (string)info["user"]!["firstName"]!));
+        Assert.Equal(200, newcomer.Get("getPublicSpaces").Status);
+    }
+
+    [Fact]
+    public void Signing_up_does_not_tell_who_has_an_account_and_takes_nothing_from_them()
+    {
+        const string Free = "09310000000", OfMina = "09123456789";
+        Assert.Equal(WhatStrangerSees(Free), WhatStrangerSees(OfMina));
+        Assert.Equal("Mina", (string)shared.Mina.Get("getInfo")["data"]!["user"]!["firstName"]!);
+
+        // Whoever has forgotten that they have one is who they were.
+        var mina = SignUp(OfMina, "kovra-demo");
+        Assert.Equal((1, true), ((int)mina["user"]!["id"]!, (bool)mina["customer"]!["isSmsVerified"]!));
+
+        string WhatStrangerSees(string number)
+        {
+            var account = SignUp(number, "long enough");
+            var signIn = shared.Stranger.Post("login", ("mobileNumber", number), ("password", "long enough"));
+            var text = $"{account["user"]} {account["customer"]} {signIn.Status} {signIn["data"]!["customer"]}";
+            return text.Replace(number, "NUMBER").Replace($"{account["user"]!["id"]}", "ID");
+        }
+
+        JsonNode SignUp(string number, string password) => shared.Stranger.Post("signup",
+            ("mobileNumber", number), ("password", password), ("username", number), ("firstName", "Eve"))["data"]!;
     }
 
     [Theory]
     [InlineData("signup", "mobileNumber", "0912345", "password", "long enough",
         "mobileNumber: A mobile number has 11 digits and begins with 09.")]
     [InlineData("signup", "mobileNumber", "09123456789", "password", "short",
-        "mobileNumber: This number has an account already. password: A password has 8 to 64 characters.")]
-    [InlineData("emailSignup", "email", "MINA@kovra.example", "password", "long enough",
-        "email: This e-mail address has an account already.")]
+        "password: A password has 8 to 64 characters.")]
+    [InlineData("emailSignup", "email", "lena", "password", "short",
+        "email: This is no e-mail address. password: A password has 8 to 64 characters.")]
     public void What_is_wrong_with_a_new_account_is_said_for_each_field(string endpoint, string field,
         string value, string second, string secondValue, string mistakes)
     {

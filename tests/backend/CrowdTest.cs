@@ -35,15 +35,25 @@ public sealed class CrowdTest
     }
 
     [Fact]
-    public void A_crowd_that_signs_up_does_not_keep_people_out_of_rooms()
+    public void Nobody_signs_up_without_end()
     {
         using var backend = new LocalBackend();
-        var token = SignIn(backend).Token!;
-        var crowd = Enumerable.Range(0, 150).Select(i => Post(backend, Here, "signup",
+        var answers = Enumerable.Range(0, 150)
+            .Select(i => Post(backend, Here, "signup", ("mobileNumber", $"{i}")).Result.StatusCode).ToList();
+        Assert.Equal(HttpStatusCode.TooManyRequests, answers[^1]);
+        Assert.InRange(answers.Count(status => status == HttpStatusCode.BadRequest), 100, 120);
+        Assert.Equal(HttpStatusCode.OK, LogIn(backend, Elsewhere, "09123456789", "kovra-demo"));
+    }
+
+    [Fact]
+    public void A_crowd_that_signs_up_keeps_nobody_from_signing_in()
+    {
+        using var backend = new LocalBackend();
+        var crowd = Enumerable.Range(0, 90).Select(i => Post(backend, Here, "signup",
             ("mobileNumber", $"0931{i:0000000}"), ("password", "long enough"), ("username", "crowd"))).ToList();
 
         Assert.True(SpinWait.SpinUntil(() => crowd.Exists(one => one.IsCompleted), 60_000));
-        Assert.True(Post(backend, Here, "validateToken", ("token", token)).Result.IsSuccessStatusCode);
+        Assert.Equal(HttpStatusCode.OK, LogIn(backend, Here, "09123456789", "kovra-demo"));
         Assert.InRange(crowd.Count(one => !one.IsCompleted), crowd.Count / 2, crowd.Count);
     }
 

@@ -19,6 +19,15 @@ public sealed class SharedBackend : IDisposable
     /// <summary>Somebody new, whose spaces and files no other test sees.</summary>
     public Caller Guest()
     {
+        var guest = Newcomer();
+        Assert.Equal(200, guest.Get("sendSmsVerification").Status);
+        Assert.Equal(200, guest.Post("submitSmsVerification", ("verificationSmsCode", "12345")).Status);
+        return guest;
+    }
+
+    /// <summary>The same, before the code is entered.</summary>
+    public Caller Newcomer()
+    {
         var number = $"0930{Interlocked.Increment(ref _guests):0000000}";
         var answer = Stranger.Post("signup", ("mobileNumber", number), ("password", "long enough"),
             ("username", number), ("firstName", "Guest"), ("lastName", ""));

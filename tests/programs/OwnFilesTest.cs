@@ -28,6 +28,9 @@ public sealed class OwnFilesTest
         using var answer = http.PostAsync("signup", form).Result;
         var account = JsonNode.Parse(answer.Content.ReadAsStringAsync().Result)!["data"]!;
         http.DefaultRequestHeaders.Add("Authorization", $"Token {account["token"]}");
+        Assert.NotEmpty(http.GetStringAsync("sendSmsVerification").Result);
+        using var code = new FormUrlEncodedContent([new("verificationSmsCode", "12345")]);
+        Assert.True(http.PostAsync("submitSmsVerification", code).Result.IsSuccessStatusCode);
         return (string)JsonNode.Parse(http.GetStringAsync("userFiles").Result)!["data"]!["files"]![0]!["name"]!;
     }
 }

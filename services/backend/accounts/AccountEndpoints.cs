@@ -13,76 +13,83 @@ public sealed partial class AccountEndpoints(
     /// <summary>Of new people on a machine of their own, who want to see the host's controls. It counts in every room.</summary>
     private const string RoomHost = "VIP Admin";
 
+    private readonly SemaphoreSlim _signUp = new(1);
+
     public void Map(IEndpointRouteBuilder open, IEndpointRouteBuilder members)
     {
-        open.MapPost("login", (Fields form) => SignIn(people.FindByMobileNumber(form["mobileNumber"]), form["password"], "phone number"))
+        open.MapPost("login", (Fields form) => SignIn(form["mobileNumber"], form["password"], "phone number"))
             .AddEndpointFilter(guesses.LimitFor("mobileNumber"));
-        open.MapPost("emailLogin", (Fields form) => SignIn(people.FindByEmail(form["email"]), form["password"], "e-mail address"))
+        open.MapPost("emailLogin", (Fields form) => SignIn(form["email"], form["password"], "e-mail address"))
             .AddEndpointFilter(guesses.LimitFor("email"));
-        open.MapPost("signup", (Fields form) => SignUp(form, byEmail: false));
-        open.MapPost("emailSignup", (Fields form) => SignUp(form, byEmail: true));
+        open.MapPost("signup", (Fields form) => SignUp(form, byEmail: false))
+            .AddEndpointFilter(guesses.LimitFor("mobileNumber", alsoRight: true));
+        open.MapPost("emailSignup", (Fields form) => SignUp(form, byEmail: true))
+            .AddEndpointFilter(guesses.LimitFor("email", alsoRight: true));
         // Room servers ask about their guests, too: the token that counts is the one in the form.
         open.MapPost("validateToken", (Fields form) => Validate(form["token"]));
-        members.MapGet("getInfo", Info);
 
-        members.MapGet("sendSmsVerification", (Person me) =>
+        var newcomers = members.MapGroup("").WithMetadata(new ForMembers(AlsoNewcomers: true));
+        newcomers.MapGet("getInfo", Info);
+        newcomers.MapGet("sendSmsVerification", (Person me) =>
         {
             var code = NewCode();
             people.SendSmsCode(me, code);
             return Sent(me, me.MobileNumber, code);
         });
-        members.MapGet("sendEmailVerification", (Person me) =>
+        newcomers.MapGet("sendEmailVerification", (Person me) =>
         {
             var code = NewCode();
             people.SendEmailCode(me, code);
             return Sent(me, me.Email, code);
         });
-        members.MapPost("submitSmsVerification", (Person me, Fields form) => Verified(people.TakeSmsCode(me, form["verificationSmsCode"])))
+        newcomers.MapPost("submitSmsVerification", (Person me, Fields form) =>
+                Verified(people.TakeSmsCode(me, form["verificationSmsCode"])))
             .AddEndpointFilter(guesses.Limit);
-        members.MapPost("submitEmailVerification", (Person me, Fields form) =>
+        newcomers.MapPost("submitEmailVerification", (Person me, Fields form) =>
                 Verified(people.TakeEmailCode(me, form["verificationEmailCode"])))
             .AddEndpointFilter(guesses.Limit);
     }
 
-    private async Task<IResult> SignIn(Person? person, string password, string identifier) => await people.HasPassword(person, password)
-        ? Answer.Data(new { token = signIns.Begin(person!), user = answers.User(person!), customer = answers.Customer(person!) })
-        : Answer.Refusal(StatusCodes.Status401Unauthorized, $"The {identifier} or the password is wrong.");
+    private async Task<IResult> SignIn(string identifier, string password, string kind) =>
+        people.Find(identifier, await people.Hash(identifier, password)) is { } person
+            ? Answer.Data(new { token = signIns.Begin(person), user = answers.User(person), customer = answers.Customer(person) })
+            : Answer.Refusal(StatusCodes.Status401Unauthorized, $"The {kind} or the password is wrong.");
 
     private async Task<IResult> SignUp(Fields form, bool byEmail)
     {
-        var (mobileNumber, email, password) = (form["mobileNumber"], form["email"], form["password"]);
+        var (identifier, password) = (form[byEmail ? "email" : "mobileNumber"], form["password"]);
         var mistakes = new Mistakes();
-        if (byEmail || email != "")
-        {
-            mistakes.Unless(EmailAddress().IsMatch(email), "email", "This is no e-mail address.");
-            mistakes.Unless(people.FindByEmail(email) == null, "email", "This e-mail address has an account already.");
-        }
-        if (!byEmail || mobileNumber != "")
-        {
-            mistakes.Unless(MobileNumber().IsMatch(mobileNumber), "mobileNumber", "A mobile number has 11 digits and begins with 09.");
-            mistakes.Unless(people.FindByMobileNumber(mobileNumber) == null, "mobileNumber", "This number has an account already.");
-        }
+        if (byEmail) mistakes.Unless(EmailAddress().IsMatch(identifier), "email", "This is no e-mail address.");
+        else mistakes.Unless(MobileNumber().IsMatch(identifier), "mobileNumber", "A mobile number has 11 digits and begins with 09.");
         mistakes.Unless(password.Length is >= 8 and <= 64, "password", "A password has 8 to 64 characters.");
         mistakes.Unless(form["username"] != "", "username", "A user name is needed.");
         if (mistakes.Any) return mistakes.Answer("The account could not be made.");
 
-        var person = people.Find(people.Add(new Person
+        // One after the other, so that a crowd that signs up keeps nobody from signing in.
+        await _signUp.WaitAsync();
+        try
         {
-            FirstName = form["firstName"],
-            LastName = form["lastName"],
-            Username = form["username"],
-            MobileNumber = mobileNumber == "" ? null : mobileNumber,
-            Email = email == "" ? null : email,
-            JobTitle = form["jobTitle"],
-            Roles = isOpenToOthers ? [] : [RoomHost],
-        }, await Passwords.Hash(password)))!;
-        return Answer.Data(new
-        {
-            token = signIns.Begin(person),
-            message = "Welcome to Kovra.",
-            user = answers.User(person),
-            customer = answers.Customer(person),
-        });
+            var hash = await people.Hash(identifier, password);
+            // Who signs up once more is who they were. All others get an answer that does not tell whether somebody has this number.
+            var person = people.Find(identifier, hash) ?? people.Find(people.Add(new Person
+            {
+                FirstName = form["firstName"],
+                LastName = form["lastName"],
+                Username = form["username"],
+                MobileNumber = byEmail ? null : identifier,
+                Email = byEmail ? identifier : null,
+                JobTitle = form["jobTitle"],
+                Roles = isOpenToOthers ? [] : [RoomHost],
+            }, hash))!;
+            return Answer.Data(new
+            {
+                token = signIns.Begin(person),
+                message = "Welcome to Kovra.",
+                user = answers.User(person),
+                customer = answers.Customer(person),
+            });
+        }
+        finally { _signUp.Release(); }
     }
 
     private IResult Validate(string token)
@@ -92,8 +99,10 @@ public sealed partial class AccountEndpoints(
         return Answer.Data(new { status = StatusCodes.Status200OK, valid, message });
     }
 
+    /// <summary>Room servers let nobody in without a "user". The profile alone tells a client to ask for the code.</summary>
     private IResult Info(Person me)
     {
+        if (!me.HasEnteredCode) return Answer.Data(new { customer = answers.Customer(me) });
         var mine = files.For(me);
         var avatar = Catalogue.Avatar(me.Avatar);
         return Answer.Data(new

@@ -17,27 +17,30 @@ public sealed class Guesses
 
     /// <summary>A filter for members who enter a code. It counts for their account, wherever they are.</summary>
     public ValueTask<object?> Limit(EndpointFilterInvocationContext asked, EndpointFilterDelegate next) =>
-        Limit(asked, next, $"{asked.Arguments.OfType<Person>().Single().Id}");
+        Limit(asked, next, $"{asked.Arguments.OfType<Person>().Single().Id}", alsoRight: false);
 
     /// <summary>
     /// One for strangers, who name an account in this field. It counts for that account from their address alone, or they could keep its
     /// owner out.
     /// </summary>
-    public Func<EndpointFilterInvocationContext, EndpointFilterDelegate, ValueTask<object?>> LimitFor(string field) =>
-        (asked, next) =>
+    /// <param name="alsoRight">Counts what was right, too, where nobody shall learn what that was.</param>
+    public Func<EndpointFilterInvocationContext, EndpointFilterDelegate, ValueTask<object?>> LimitFor(
+        string field, bool alsoRight = false) => (asked, next) =>
     {
         // A name can have any length, its hash has not.
         var account = StringComparer.OrdinalIgnoreCase.GetHashCode(asked.Arguments.OfType<Fields>().Single()[field]);
-        return Limit(asked, next, $"{account} from {Household(asked)}");
+        return Limit(asked, next, $"{account} from {Household(asked)}", alsoRight);
     };
 
-    private async ValueTask<object?> Limit(EndpointFilterInvocationContext asked, EndpointFilterDelegate next, string account)
+    private async ValueTask<object?> Limit(
+        EndpointFilterInvocationContext asked, EndpointFilterDelegate next, string account, bool alsoRight)
     {
         var who = (account, Household(asked));
         // Counted before the answer is known, or a thousand guesses at once would count as one.
         if (!TryTake(who))
             return Answer.Refusal(StatusCodes.Status429TooManyRequests, "Too many wrong tries. Wait a minute, and try again.");
         var answer = await next(asked);
+        if (alsoRight) return answer;
         if (answer is not IStatusCodeHttpResult { StatusCode: >= StatusCodes.Status400BadRequest }) GiveBack(who);
         return answer;
     }

@@ -10,17 +10,11 @@ public static class Passwords
     // A crowd that signs in waits for its turn here, and leaves the other cores to everybody else.
     private static readonly SemaphoreSlim Turns = new(2);
 
-    public static async Task<string> Hash(string password)
+    /// <param name="like">Another hash, whose salt is taken: those of the same password are equal then.</param>
+    public static async Task<string> Hash(string password, string? like = null)
     {
-        var salt = RandomNumberGenerator.GetBytes(16);
+        var salt = like == null ? RandomNumberGenerator.GetBytes(16) : Convert.FromHexString(like.Split(':')[0]);
         return $"{Convert.ToHexString(salt)}:{Convert.ToHexString(await Stretch(password, salt))}";
-    }
-
-    public static async Task<bool> Fits(string password, string hash)
-    {
-        var parts = hash.Split(':');
-        return CryptographicOperations.FixedTimeEquals(
-            await Stretch(password, Convert.FromHexString(parts[0])), Convert.FromHexString(parts[1]));
     }
 
     private static async Task<byte[]> Stretch(string password, byte[] salt)

@@ -3,12 +3,26 @@ using Microsoft.Data.Sqlite;
 
 namespace Kovra.Backend;
 
-/// <summary>Everybody who has an account.</summary>
+/// <summary>
+/// Everybody who has an account, or has signed up for one. Several may name the same phone number: whose it is shows only when its code
+/// is entered, and the password tells them apart.
+/// </summary>
 public sealed class People(Database database)
 {
     public Person? Find(int id) => One($"SELECT * FROM people WHERE id = {id}");
-    public Person? FindByMobileNumber(string number) => One($"SELECT * FROM people WHERE mobile_number = {number}");
-    public Person? FindByEmail(string email) => One($"SELECT * FROM people WHERE email = {email}");
+
+    /// <param name="identifier">A phone number or an e-mail address.</param>
+    /// <param name="passwordHash">From <see cref="Hash"/>.</param>
+    public Person? Find(string identifier, string passwordHash) => One(
+        $"SELECT * FROM people WHERE (mobile_number = {identifier} OR email = {identifier}) AND password = {passwordHash}");
+
+    /// <summary>
+    /// All who name the same identifier share a salt. So one hash is enough for them, and nobody learns from its time whether there is
+    /// anybody.
+    /// </summary>
+    public Task<string> Hash(string identifier, string password) => Passwords.Hash(password, like: database.Read(
+        $"SELECT password FROM people WHERE mobile_number = {identifier} OR email = {identifier} ORDER BY id LIMIT 1",
+        row => row.Text("password")).FirstOrDefault());
 
     public int Add(Person person, string passwordHash) => database.Add($"""
         INSERT INTO people (id, first_name, last_name, username, mobile_number, email, job_title, team, roles, password, is_sms_verified,
@@ -17,15 +31,6 @@ public sealed class People(Database database)
             {person.JobTitle}, {person.Team}, {JsonSerializer.Serialize(person.Roles)}, {passwordHash},
             {person.IsSmsVerified}, {person.IsEmailVerified}, {person.Avatar})
         """);
-
-    public async Task<bool> HasPassword(Person? person, string password)
-    {
-        if (person != null) return await Passwords.Fits(password,
-            database.Read($"SELECT password FROM people WHERE id = {person.Id}", row => row.Text("password"))[0]);
-        // An unknown account takes as long as a known one, so that nobody learns who has one.
-        await Passwords.Hash(password);
-        return false;
-    }
 
     public void ChooseAvatar(Person person, int avatar) => database.Write($"UPDATE people SET avatar = {avatar} WHERE id = {person.Id}");
 

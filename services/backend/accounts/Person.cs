@@ -21,6 +21,9 @@ public sealed record Person
     public bool IsSmsVerified { get; init; }
     public bool IsEmailVerified { get; init; }
 
+    /// <summary>Until then this is no account yet, and good for nothing but entering it.</summary>
+    public bool HasEnteredCode => IsSmsVerified || IsEmailVerified;
+
     /// <summary>0 until one is chosen.</summary>
     public int Avatar { get; init; }
 

@@ -27,7 +27,9 @@ public sealed class SignIns(Database database)
         var person = header.StartsWith(Scheme, StringComparison.Ordinal) ? WhoHolds(header[Scheme.Length..]) : null;
         if (person != null) context.Features.Set(person);
 
-        if (person != null || context.GetEndpoint()?.Metadata.GetMetadata<ForMembers>() == null) await next(context);
+        var members = context.GetEndpoint()?.Metadata.GetMetadata<ForMembers>();
+        if (members == null || person != null && (person.HasEnteredCode || members.AlsoNewcomers)) await next(context);
+        else if (person != null) await Answer.TurnedAway(StatusCodes.Status403Forbidden, "Not verified.").ExecuteAsync(context);
         else await Answer.TurnedAway(StatusCodes.Status401Unauthorized,
             header == "" ? "Authentication credentials were not provided." : "Invalid token.").ExecuteAsync(context);
     }
@@ -36,4 +38,5 @@ public sealed class SignIns(Database database)
 }
 
 /// <summary>Marks the endpoints that answer only who has signed in.</summary>
-public sealed class ForMembers;
+/// <param name="AlsoNewcomers">Also who has not entered the code yet.</param>
+public sealed record ForMembers(bool AlsoNewcomers = false);

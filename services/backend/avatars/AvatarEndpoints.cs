@@ -8,7 +8,9 @@ public sealed class AvatarEndpoints(People people, PersonAnswers answers)
     public void Map(IEndpointRouteBuilder members)
     {
         members.MapGet("getAvatarUrls", (string? gender) =>
-            Answer.Data(Catalogue.Avatars.Where(avatar => gender == null || avatar.Gender == gender).Select(answers.Avatar)));
+                Answer.Data(Catalogue.Avatars.Where(avatar => gender == null || avatar.Gender == gender).Select(answers.Avatar)))
+            // Clients ask for it with each profile, and it is the same for everybody.
+            .WithMetadata(new ForMembers(AlsoNewcomers: true));
         members.MapGet("getAvatarUrl/{id:int}", (int id) =>
             Catalogue.Avatar(id) is { } avatar ? Answer.Data(answers.Avatar(avatar)) : Answer.NotFound("This avatar"));
         members.MapPost("setSelectedAvatar", Choose);

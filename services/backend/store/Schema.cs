@@ -7,10 +7,10 @@ namespace Kovra.Backend;
 public static class Schema
 {
     /// <summary>A changed schema takes the next number, and with it a new file: old demo data is not worth converting.</summary>
-    public const string DemoFile = "backend-2.sqlite";
+    public const string DemoFile = "backend-3.sqlite";
 
     /// <summary>A file of its own, so that no demo account of an earlier day waits behind an open door.</summary>
-    public const string FileWithoutDemo = "people-2.sqlite";
+    public const string FileWithoutDemo = "people-3.sqlite";
 
     public static readonly FormattableString Statements = $"""
         CREATE TABLE people (
@@ -18,8 +18,8 @@ public static class Schema
             first_name TEXT NOT NULL,
             last_name TEXT NOT NULL,
             username TEXT NOT NULL,
-            mobile_number TEXT UNIQUE,
-            email TEXT UNIQUE COLLATE NOCASE,
+            mobile_number TEXT,
+            email TEXT COLLATE NOCASE,
             job_title TEXT NOT NULL,
             team TEXT NOT NULL,
             roles TEXT NOT NULL, -- a JSON array

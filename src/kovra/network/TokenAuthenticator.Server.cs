@@ -139,9 +139,7 @@ public sealed partial class TokenAuthenticator
         // A client of its own: the shared one speaks for whoever is signed in here, which on a host is somebody else.
         var backend = new KovraApi(new ApiClient(token, _doorLog));
         if (await backend.ValidateTokenAsync(token, CancellationToken.None) is not { IsSuccess: true, Data.valid: true }) return null;
-        return await backend.GetUserInfoAsync(CancellationToken.None) is { IsSuccess: true, Data: { } info }
-            ? info.user ?? new UserData()
-            : null;
+        return (await backend.GetUserInfoAsync(CancellationToken.None)).Data?.user;
     }
 
     private bool RejectDuplicate(NetworkConnection connection, string token)

@@ -74,12 +74,15 @@ public sealed class SignInScreensTest(DemoServices services) : IClassFixture<Dem
     }
 
     [Fact]
-    public void A_number_that_has_an_account_is_refused_in_plain_words()
+    public void Who_closes_the_program_before_the_code_has_come_enters_it_at_the_next_start()
     {
-        _lobby.World.ExpectError("Status: 400");
-        Register(TestLobby.Mina);
-        _lobby.Until(() => _lobby.Notice != "");
-        Assert.Equal("This number has an account already. Please sign in with it.", _lobby.Notice);
+        Register("09125550003");
+        _lobby.Until(() => _lobby.Panel == "Verification_Panel" && Focus == "Digit 1");
+        ProgramStart.Open(World.Current, "Lobby_Windows");
+        _lobby.Frames(2);
+        _lobby.Until(() => _lobby.Panel == "Verification_Panel" && Focus == "Digit 1");
+        Enter("12345");
+        _lobby.Until(() => _lobby.Panel == "AvatartSelection_Panel");
     }
 
     [Fact]

@@ -49,6 +49,10 @@ public sealed class AuthenticationTest(BackendFixture fixture) : IClassFixture<B
         Assert.DoesNotContain("\n12:00", string.Join('\n', ofServer));
     }
 
+    [Fact]
+    public void Who_has_not_entered_the_code_for_a_new_account_is_not_let_in() =>
+        AssertRefused(_room.Join(Token(Arash)), TokenAuthenticator.TokenNotAccepted);
+
     [Theory]
     [InlineData("/api/v1/validateToken", 500, "")]
     [InlineData("/api/v1/validateToken", 200, """{"status":200,"valid":false}""")]

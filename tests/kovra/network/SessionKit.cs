@@ -12,7 +12,7 @@ namespace Kovra.Tests.Network;
 /// </summary>
 public sealed class TestSession : IDisposable
 {
-    public const string Mina = "09123456789", Jonas = "09120000002", Sara = "09120000003";
+    public const string Mina = "09123456789", Jonas = "09120000002", Sara = "09120000003", Arash = "09120000004";
 
     private readonly LocalNetwork _network = new();
     private readonly DirectoryInfo _folder = Directory.CreateTempSubdirectory("kovra-session-");
