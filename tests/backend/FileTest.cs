@@ -49,6 +49,25 @@ public sealed class FileTest(SharedBackend shared) : IClassFixture<SharedBackend
     }
 
     [Fact]
+    public void The_files_of_an_account_have_a_limit()
+    {
+        var folder = Directory.CreateTempSubdirectory("kovra-backend-");
+        try
+        {
+            using var backend = new LocalBackend(folder.FullName);
+            var (mina, jonas) = (SignIn("09123456789"), SignIn("09120000002"));
+            Assert.Equal(200, mina.Upload("Film", Bytes, "film.mp4", "video/mp4").Status);
+            using (var film = File.OpenWrite(Directory.GetFiles($"{folder}/files").Single())) film.SetLength(512 << 20);
+            Assert.Equal(403, mina.Upload("Photo", Bytes, "photo.jpg", "image/jpeg").Status);
+            Assert.Equal(200, jonas.Upload("Photo", Bytes, "photo.jpg", "image/jpeg").Status);
+
+            Caller SignIn(string number) => new(backend.Address, (string)new Caller(backend.Address)
+                .Post("login", ("mobileNumber", number), ("password", "kovra-demo"))["data"]!["token"]!);
+        }
+        finally { folder.Delete(recursive: true); }
+    }
+
+    [Fact]
     public void A_request_that_is_far_too_big_is_not_even_read() =>
         Assert.Equal(413, shared.Stranger.Post("login", ("mobileNumber", new string('0', 100_000)), ("password", "")).Status);
 }

@@ -34,7 +34,8 @@ public sealed class FileEndpoints(UserFiles files, Links links, bool isOpenToOth
         mistakes.Unless(file == null || type != null, "file", $"Only these kinds are taken: {UserFiles.Kinds}.");
         mistakes.Unless(!isForAll || !isOpenToOthers, "forAll", "Where people from elsewhere come, nobody gives files to all.");
         if (mistakes.Any) return mistakes.Answer("The file could not be kept.");
-        var kept = await files.Add(isForAll ? null : me, name, file!, type!);
-        return Answer.Data(new { message = "The file is in your library.", file = kept });
+        return await files.Add(isForAll ? null : me, name, file!, type!) is { } kept
+            ? Answer.Data(new { message = "The file is in your library.", file = kept })
+            : Answer.Refusal(StatusCodes.Status403Forbidden, $"Your files may take {UserFiles.MostBytes >> 20} MB together.");
     }
 }

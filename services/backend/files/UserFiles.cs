@@ -14,6 +14,14 @@ public sealed class UserFiles(Database database, Links links, string folder)
 {
     public const long BiggestBytes = 64 << 20;
 
+    /// <summary>For all files of one account together.</summary>
+    public const long MostBytes = 512 << 20;
+
+    // Smaller ones count as much, since each takes a place in lists, too.
+    private const long LeastBytes = 64 << 10;
+
+    private readonly SemaphoreSlim _turn = new(1);
+
     /// <summary>Numbers up to this belong to the sample files.</summary>
     private const int LastSample = 100;
 
@@ -62,20 +70,32 @@ public sealed class UserFiles(Database database, Links links, string folder)
 
     public string PathOf(string storedAs) => Path.Combine(folder, storedAs);
 
+    /// <summary>Null where the owner has no room left for it.</summary>
     /// <param name="owner">Null to give it to everybody.</param>
     /// <param name="mimeType">Its <see cref="TypeOf"/>.</param>
-    public async Task<object> Add(Person? owner, string name, IFormFile file, string mimeType)
+    public async Task<object?> Add(Person? owner, string name, IFormFile file, string mimeType)
     {
-        var storedAs = Convert.ToHexStringLower(RandomNumberGenerator.GetBytes(16)) + Endings[mimeType];
-        Directory.CreateDirectory(folder);
-        await using (var stored = File.Create(PathOf(storedAs))) await file.CopyToAsync(stored);
-        var id = database.Add($"""
-            INSERT INTO files (id, owner, name, mime_type, stored_as, created_at)
-            VALUES ((SELECT 1 + max(ifnull(max(id), 0), {LastSample}) FROM files), {owner?.Id}, {name},
-                {mimeType}, {storedAs}, {Meetings.Write(DateTime.UtcNow)})
-            """);
-        return Tell(Find(id)!);
+        // One after the other, or many at once would all find the same room.
+        await _turn.WaitAsync();
+        try
+        {
+            if (owner != null && BytesOf(owner) + file.Length > MostBytes) return null;
+            var storedAs = Convert.ToHexStringLower(RandomNumberGenerator.GetBytes(16)) + Endings[mimeType];
+            Directory.CreateDirectory(folder);
+            await using (var stored = File.Create(PathOf(storedAs))) await file.CopyToAsync(stored);
+            var id = database.Add($"""
+                INSERT INTO files (id, owner, name, mime_type, stored_as, created_at)
+                VALUES ((SELECT 1 + max(ifnull(max(id), 0), {LastSample}) FROM files), {owner?.Id}, {name},
+                    {mimeType}, {storedAs}, {Meetings.Write(DateTime.UtcNow)})
+                """);
+            return Tell(Find(id)!);
+        }
+        finally { _turn.Release(); }
     }
+
+    private long BytesOf(Person owner) => database
+        .Read($"SELECT stored_as FROM files WHERE owner = {owner.Id}", row => new FileInfo(PathOf(row.Text("stored_as"))))
+        .Sum(static file => Math.Max(file.Exists ? file.Length : 0, LeastBytes));
 
     private static string EndingOf(string name) =>
         Path.GetExtension(name).ToLowerInvariant() is var ending && ending == ".jpeg" ? ".jpg" : ending;
