@@ -6,7 +6,7 @@ namespace Kovra.Tests.Interaction;
 public class SheetTest
 {
     [Theory]
-    [InlineData(DeviceKind.Desktop, 0, 90), InlineData(DeviceKind.Phone, 20, 90)]
+    [InlineData(DeviceKind.Desktop, 0, 90), InlineData(DeviceKind.Desktop, 40, 90), InlineData(DeviceKind.Phone, 20, 90)]
     [InlineData(DeviceKind.Phone, 270, 270)]
     public void A_note_lies_flat_on_the_wall_that_it_is_pushed_to_and_has_its_rotation_back_before_it(
         DeviceKind kind, float heading, float headingOnWall)

@@ -37,7 +37,9 @@ internal sealed class HeldPlace(Transform thing)
         thing.SetPose(sight.At(_wanted), _rotation);
         if (thing.Find<Sheet>() is { } sheet && sheet.SinksIntoWall(sight.Origin, out var found))
         {
-            LieOn(found, sight, isBeingTurned);
+            // What turns with the view leans as its holder looks down. On the wall it is as upright as they see it.
+            var roll = (rotation is { } inView ? Quaternion.Inverse(eyes.WorldRotation) * inView : _rotation).ToAngles().Z;
+            LieOn(found, sight, isBeingTurned, roll);
             sheet.LeaveWall(found);
             return;
         }
@@ -51,11 +53,11 @@ internal sealed class HeldPlace(Transform thing)
     }
 
     /// <summary>With the side to the wall that was turned to it already: both can be read.</summary>
-    private void LieOn(in RayHit wall, Ray sight, bool isBeingTurned)
+    private void LieOn(in RayHit wall, Ray sight, bool isBeingTurned, float roll)
     {
         var viewer = Rotation.Looking(-wall.Normal, MathF.Abs(wall.Normal.Y) < SteepestFloor ? Vector3.UnitY : sight.Direction);
         if (isBeingTurned) _rotationOnWall = Quaternion.Inverse(viewer) * _rotation;
-        _rotationOnWall ??= Rotation.FromAngles(0, Vector3.Dot(thing.Forward, wall.Normal) > 0 ? 180 : 0, _rotation.ToAngles().Z);
+        _rotationOnWall ??= Rotation.FromAngles(0, Vector3.Dot(thing.Forward, wall.Normal) > 0 ? 180 : 0, roll);
         _distance = MathF.Min(_wanted, wall.Distance);
         thing.SetPose(sight.At(_distance), viewer * _rotationOnWall.Value);
     }
