@@ -9,6 +9,9 @@ internal static class PoseLimits
     private const float Farthest = 100_000;
     private const float SmallestScale = 0.001f;
 
+    // What a hand takes out of its parent has its scale worked out anew, and 1 becomes 0.99999994.
+    private const float Rounding = 0.00001f;
+
     public static bool AllowsPlace(Vector3 place) => Vector3.LessThanOrEqualAll(Vector3.Abs(place), new Vector3(Farthest));
 
     public static bool AllowsScale(NetworkTransform transform, Vector3 scale)
@@ -16,7 +19,8 @@ internal static class PoseLimits
         for (var axis = 0; axis < 3; axis++)
         {
             // What the room's author set may be flat or mirrored.
-            if (scale[axis] == transform.KnownScale[axis]) continue;
+            var known = transform.KnownScale[axis];
+            if (MathF.Abs(scale[axis] - known) <= MathF.Abs(known) * Rounding) continue;
             if (!transform.OwnerMayScale || scale[axis] < SmallestScale || scale[axis] > transform.MaxScale) return false;
         }
         return true;

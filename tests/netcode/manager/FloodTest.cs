@@ -91,6 +91,7 @@ public sealed class FloodTest : IDisposable
     [Theory]
     [InlineData(false, 100, 1)]
     [InlineData(false, 2, 1)]
+    [InlineData(false, 0.9999999f, 0.9999999f)]
     [InlineData(true, 2, 2)]
     [InlineData(true, 0, 1)]
     [InlineData(true, -1, 1)]
