@@ -76,12 +76,12 @@ public sealed partial class SnapToPosition : NetworkComponent, IGripListener
 
     private void RunCmdStartReturn()
     {
-        if (HandGrip.MayHandle(this)) StartReturn();
+        if (ThingRequests.MayHandle(NetworkObject, Sender)) StartReturn();
     }
 
     private void RunCmdCancelReturn()
     {
-        if (HandGrip.MayHandle(this)) CancelReturn();
+        if (ThingRequests.MayHandle(NetworkObject, Sender)) CancelReturn();
     }
 
     private void RunRpcSnapBack()

@@ -134,7 +134,7 @@ public sealed partial class Android_GrabbableObject : NetworkComponent
 
     private void RunCmdGrab()
     {
-        if (Owner == null && !isTaken && HandGrip.MayGrab(this)) NetworkObject!.GiveTo(Sender!);
+        if (Owner == null && !isTaken && ThingRequests.MayGrab(NetworkObject, Sender)) NetworkObject!.GiveTo(Sender!);
     }
 
     private void RunCmdRelease()

@@ -3,22 +3,17 @@ using System.Numerics;
 using Kovra.Engine;
 using Kovra.Netcode;
 
-/// <summary>Who may delete which thing of a room; the same for desktops and phones.</summary>
+/// <summary>How things of a room are deleted; the same for desktops and phones.</summary>
 public static class GrabbableDeletion
 {
     /// <summary>The layer is what sets the room's loose things apart from players, seats and screens.</summary>
     public static bool IsDeletable([NotNullWhen(true)] NetworkObject? thing) =>
         thing.Exists() && thing.SceneObject.Layer == ProjectLayers.NumberOf(ProjectLayers.Grabbable);
 
-    /// <summary>What the sender holds, and what nobody holds and the sender might grab. Nothing that an admin has locked.</summary>
-    public static bool ServerAllows([NotNullWhen(true)] NetworkObject? thing, NetworkConnection? sender) =>
-        IsDeletable(thing) && thing.Find<SharedBody>() is not { IsLocked: true }
-        && (thing.Owner == null ? RoomPermissionHelper.ServerConnectionCanGrabItems(sender) : thing.Owner == sender);
-
     /// <summary>On the server. The clients hear of the effect first, while the thing's place is known.</summary>
     public static void Destroy(NetworkObject? thing, NetworkConnection? sender, string kind, Action<Vector3, Quaternion> playEffect)
     {
-        if (!ServerAllows(thing, sender)) return;
+        if (!IsDeletable(thing) || !ThingRequests.MayHandle(thing, sender)) return;
         Log.Info($"[Server] Destroying {kind}: {thing.Name}");
         playEffect(thing.Transform.Position, thing.Transform.WorldRotation);
         NetworkServer.Destroy(thing);

@@ -69,7 +69,7 @@ public sealed partial class Headset_NetworkObjects : NetworkComponent, IGripList
 
     private void RunCmdGrab()
     {
-        if (!HandGrip.MayGrab(this)) return;
+        if (!ThingRequests.MayGrab(NetworkObject, Sender)) return;
         if (Owner == Sender) RpcEnforceOwnership(ownerNetId);
         else if (Owner == null || stealable)
         {

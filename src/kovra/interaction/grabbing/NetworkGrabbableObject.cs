@@ -152,7 +152,7 @@ public sealed partial class NetworkGrabbableObject : NetworkComponent, Windows_I
 
     private void RunCmdGrab()
     {
-        if (Owner == null && !isTaken && HandGrip.MayGrab(this)) NetworkObject!.GiveTo(Sender!);
+        if (Owner == null && !isTaken && ThingRequests.MayGrab(NetworkObject, Sender)) NetworkObject!.GiveTo(Sender!);
     }
 
     private void RunCmdRelease()

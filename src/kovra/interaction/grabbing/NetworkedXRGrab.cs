@@ -64,14 +64,14 @@ public sealed partial class NetworkedXRGrab : NetworkComponent, IGripListener
 
     private void RunCmdRequestAuthority()
     {
-        if (Owner == null && HandGrip.MayGrab(this)) NetworkObject!.GiveTo(Sender!);
+        if (Owner == null && ThingRequests.MayGrab(NetworkObject, Sender)) NetworkObject!.GiveTo(Sender!);
     }
 
     private void RunCmdReleaseAuthority() => NetworkObject!.TakeBack();
 
     private void RunCmdTriggerAnimation(int triggerHash)
     {
-        if (HandGrip.MayTell(this)) RpcTriggerAnimation(triggerHash);
+        if (ThingRequests.MayTell(Sender)) RpcTriggerAnimation(triggerHash);
     }
 
     private void RunRpcTriggerAnimation(int triggerHash) => animator?.SetTrigger(triggerHash);

@@ -9,7 +9,7 @@ public sealed partial class OwnershipManager : NetworkComponent
 
     private void RunCmdChangeOwnerx()
     {
-        if (!HandGrip.MayGrab(this)) return;
+        if (!ThingRequests.MayGrab(NetworkObject, Sender)) return;
         // The owner's own hand would open if it lost the object for a moment.
         if (Owner != Sender) NetworkObject!.TakeBack();
         NetworkObject!.GiveTo(Sender!);

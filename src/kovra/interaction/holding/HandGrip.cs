@@ -1,6 +1,5 @@
 using Kovra.Engine;
 using Kovra.Netcode;
-using Kovra.Network;
 
 /// <summary>
 /// The order in which the components of a thing hear of a hand. A throw and a snap have to reach the server while the sender
@@ -51,20 +50,6 @@ public sealed partial class HandGrip : NetworkComponent
 
     /// <summary>The listeners have heard of a grab, and not yet that the last hand let go.</summary>
     [NotInScenes] public bool IsGripped { get; private set; }
-
-    /// <summary>
-    /// The server's test of every request for a thing. A locked one is out of reach for honest clients already, but a request may
-    /// have been on its way when the admin locked it. Everybody hears of each hold, so nobody gets a thousand of them a second.
-    /// </summary>
-    public static bool MayGrab(NetworkComponent thing) => thing.Sender?.Player != null
-        && RoomPermissionHelper.ServerConnectionCanGrabItems(thing.Sender) && thing.Find<SharedBody>() is not { IsLocked: true }
-        && MayTell(thing);
-
-    /// <summary>The server's test of what else everybody hears of, such as a throw or a seat. The server itself may always.</summary>
-    public static bool MayTell(NetworkComponent thing) => World.Current.Service<Requests>().OfGuests.TryTake(thing.Sender);
-
-    /// <summary>The same for what changes a thing without taking it: not while somebody else holds it.</summary>
-    public static bool MayHandle(NetworkComponent thing) => MayGrab(thing) && (thing.Owner ?? thing.Sender) == thing.Sender;
 
     /// <summary>Until the grant comes, an end of authority belongs to an earlier hold and leaves the hands closed.</summary>
     public void NoteRequest() => _awaitsGrant |= Interactable is { Selectors.Count: 1 };
@@ -127,10 +112,4 @@ public sealed partial class HandGrip : NetworkComponent
     }
 
     private IGripListener[] Listeners() => [.. SceneObject.Components.OfType<IGripListener>().OrderBy(static one => one.Step)];
-
-    private sealed class Requests
-    {
-        /// <summary>A headset sends up to seven for one hold.</summary>
-        public readonly GuestAllowance OfGuests = new(atOnce: 60, perSecond: 20);
-    }
 }

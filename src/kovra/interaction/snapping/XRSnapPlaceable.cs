@@ -145,12 +145,12 @@ public sealed partial class XRSnapPlaceable : NetworkComponent, IGripListener
 
     private void RunCmdRequestSnap(uint zoneNetId, Vector3 position, Quaternion rotation)
     {
-        if (HandGrip.MayHandle(this) && (FindZone(zoneNetId) ?? FindTargetZone()) is { } zone) ServerSnap(zone);
+        if (ThingRequests.MayHandle(NetworkObject, Sender) && (FindZone(zoneNetId) ?? FindTargetZone()) is { } zone) ServerSnap(zone);
     }
 
     private void RunCmdUnsnap()
     {
-        if (HandGrip.MayHandle(this)) ServerUnsnap();
+        if (ThingRequests.MayHandle(NetworkObject, Sender)) ServerUnsnap();
     }
 
     private void ServerSnap(XRSnapZone zone)

@@ -186,7 +186,7 @@ public sealed partial class NetworkThrowableObject : NetworkComponent, IGripList
 
     private void RunCmdGrabbed()
     {
-        if (!HandGrip.MayTell(this)) return;
+        if (!ThingRequests.MayTell(Sender)) return;
         StopRoutine(postThrowRoutine);
         syncedKinematic = false;
         Body.PickUp();
@@ -195,7 +195,7 @@ public sealed partial class NetworkThrowableObject : NetworkComponent, IGripList
 
     private void RunCmdThrown(Vector3 velocity, Vector3 angularVelocity)
     {
-        if (Sender != Owner || !HandGrip.MayTell(this)) return;
+        if (Sender != Owner || !ThingRequests.MayTell(Sender)) return;
         if (!(velocity.Length() <= FastestThrow && angularVelocity.Length() <= FastestSpin)) return;
         syncedKinematic = false;
         Body.Launch(velocity, angularVelocity);
@@ -206,7 +206,7 @@ public sealed partial class NetworkThrowableObject : NetworkComponent, IGripList
 
     private void RunCmdDropped()
     {
-        if (Sender != Owner || !HandGrip.MayTell(this)) return;
+        if (Sender != Owner || !ThingRequests.MayTell(Sender)) return;
         ServerFreeze();
         RpcDropped();
     }

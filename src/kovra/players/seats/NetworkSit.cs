@@ -185,7 +185,7 @@ public sealed partial class NetworkSit : Windows_InteractableObject
     // Everybody hears of it, as when somebody takes a thing.
     private void RunCmdSit()
     {
-        if (HandGrip.MayTell(this)) ServerAssignIdentity(Sender?.Player);
+        if (ThingRequests.MayTell(Sender)) ServerAssignIdentity(Sender?.Player);
     }
 
     private void RunCmdRelease() => PerformRelease(Sender);
