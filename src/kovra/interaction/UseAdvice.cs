@@ -22,10 +22,10 @@ public sealed class UseAdvice : Behaviour
     internal static void Give(Ray pointer, Ray aim, float reach)
     {
         var (meant, distance) = FindThing(pointer);
-        if (LockedThings.DistanceAlong(pointer, distance) != null) HostNotice.ShowLock();
+        if (LockedThings.DistanceAlong(pointer, distance) != null) RoomNotice.Show(NetworkAdminManager.ThingsAreLocked);
         else if (meant == null) return;
-        else if (meant != FindThing(aim).Thing) HostNotice.Show(WayToAim);
-        else if (distance > reach) HostNotice.Show("Go nearer to it");
+        else if (meant != FindThing(aim).Thing) RoomNotice.Show(WayToAim);
+        else if (distance > reach) RoomNotice.Show("Go nearer to it");
     }
 
     protected override void OnStarted() => SceneObject.FindAllInChildren(_rays, alsoInactive: true);

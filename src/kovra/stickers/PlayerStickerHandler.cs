@@ -1,7 +1,6 @@
 using System.Numerics;
 using Kovra.Engine;
 using Kovra.Netcode;
-using Kovra.UI;
 
 namespace Kovra.Stickers;
 
@@ -108,7 +107,7 @@ public sealed partial class PlayerStickerHandler : NetworkComponent, IPoolable
     {
         const string Sent = "Everybody sees it on you: {0}";
         if (SceneSingleton.Get<StickerMenuUI>() is { IsActive: true } menu) menu.ShowSent(Texts.Of(Sent, sticker));
-        else HostNotice.Show(Sent, sticker);
+        else RoomNotice.Show(Sent, sticker);
     }
 
     // ---- emoji ----

@@ -72,6 +72,6 @@ public class ReturnToPlaceTest
         room.Seconds(0.1f);
         Assert.True(IsTold());
 
-        bool IsTold() => mina.Find<UI.HostNotice>().words!.Text.StartsWith("This room started anew");
+        bool IsTold() => mina.Find<RoomNotice>().words!.Text.StartsWith("This room started anew");
     }
 }

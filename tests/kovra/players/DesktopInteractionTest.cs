@@ -72,6 +72,7 @@ public class DesktopInteractionTest
         mina.Click(PlaceOf("Pointed"));
         Assert.Equal((0, "Hold the right button and look at it"), (Rings("Pointed"), AdministrationTest.Told(mina)));
 
+        room.Seconds(3);
         mina.Turn(0, -13 - 18.4f);
         mina.Click(PlaceOf("Far"));
         Assert.Equal((0, "Go nearer to it"), (Rings("Far"), AdministrationTest.Told(mina)));

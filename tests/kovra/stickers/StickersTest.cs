@@ -3,7 +3,6 @@ using Kovra.Engine;
 using Kovra.Stickers;
 using Kovra.Tests.Interaction;
 using Kovra.Tests.Network;
-using Kovra.UI;
 
 namespace Kovra.Tests.Stickers;
 
@@ -22,7 +21,7 @@ public class StickersTest
         Press("Open");
         Press("StickerBtn_Heart");
         Assert.NotNull(jonas.Do(() => Search.ByName("Emoji_Heart")));
-        Assert.Equal("Everybody sees it on you: Heart", mina.Own<HostNotice>().words!.Text);
+        Assert.Equal("Everybody sees it on you: Heart", mina.Own<RoomNotice>().words!.Text);
         Assert.False(menu.menuPanel!.Active);
 
         void Press(string name)

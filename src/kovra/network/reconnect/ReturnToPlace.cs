@@ -1,7 +1,6 @@
 using System.Numerics;
 using Kovra.Engine;
 using Kovra.Netcode;
-using Kovra.UI;
 
 /// <summary>
 /// Whoever is back after a lost connection stands, or sits, where they did before. At the entrance, what they say next to their
@@ -26,16 +25,10 @@ internal static class ReturnToPlace
         var place = Kept;
         Kept = null;
         if (place == null || place.Room != player.SceneObject.World.Scenes.Active) return;
-        if (NetworkClient.ServerRun != place.ServerRun) player.StartRoutine(TellOfNewServer());
+        if (NetworkClient.ServerRun != place.ServerRun) RoomNotice.Show("This room started anew. What was left in it is gone.");
         player.ApplyTeleport(place.Feet, applyYaw: true, place.Yaw);
         // A room that seats everybody is about to do so.
         if (NetworkSitsManager.Instance is not { autoSitPlayers: true }) place.Seat.OrNone()?.Sit();
-    }
-
-    private static IEnumerator<Wait> TellOfNewServer()
-    {
-        yield return Wait.Frame; // The player's own screens are about to be made.
-        HostNotice.Show("This room started anew. What was left in it is gone.");
     }
 
     private sealed record Place(Scene Room, Vector3 Feet, float Yaw, NetworkSit? Seat, ulong ServerRun)

@@ -10,6 +10,8 @@ namespace Kovra.UI;
 /// </summary>
 public sealed partial class NetworkAdminManager : NetworkComponent
 {
+    internal const string ThingsAreLocked = "The things in this room are locked.";
+
     private const float SecondsUntilResetIsComplete = 0.2f;
 
     private static readonly string[] GrabbingNames = ["grab", "draggable", "pickable"];
@@ -154,6 +156,7 @@ public sealed partial class NetworkAdminManager : NetworkComponent
     {
         ApplyLockStateToAllObjects(now);
         Panel?.OnServerLockChanged(now);
+        RoomNotice.Show(now ? ThingsAreLocked : "The things in this room can be taken again.");
     }
 
     private void RunRpcApplyLockState(bool locked) => ApplyLockStateToAllObjects(locked);
@@ -175,7 +178,7 @@ public sealed partial class NetworkAdminManager : NetworkComponent
     private void RunRpcNotifyDeleteResult(int count)
     {
         Panel?.OnServerDeleteComplete(count);
-        if (count > 0) HostNotice.Show("All things in this room have been deleted.");
+        if (count > 0) RoomNotice.Show("All things in this room have been deleted.");
     }
 
     // ---- gather ----
@@ -196,7 +199,7 @@ public sealed partial class NetworkAdminManager : NetworkComponent
     private void RunTargetNotifyGatherResult(NetworkConnection admin, int teleported, int total, bool finished, string message) =>
         Panel?.OnServerGatherTeleportUpdate(teleported, total, finished, message);
 
-    private void RunTargetNotifyGathered(NetworkConnection guest, string host) => HostNotice.Show("You have been brought to {0}.", host);
+    private void RunTargetNotifyGathered(NetworkConnection guest, string host) => RoomNotice.Show("You have been brought to {0}.", host);
 
     // ---- reset ----
 
@@ -323,6 +326,6 @@ public sealed partial class NetworkAdminManager : NetworkComponent
     {
         Log.Info($"[NetworkAdminManager] Room reset complete ({objectCount} object(s)).");
         Panel?.OnServerResetComplete(objectCount);
-        HostNotice.Show("This room has been reset.");
+        RoomNotice.Show("This room has been reset.");
     }
 }

@@ -213,8 +213,9 @@ public class AdministrationTest
         Assert.Equal("You have been brought to Host.", Told(mina));
         Assert.Null(Told(host));
         Ask(room, host, admin => admin.RequestToggleLock());
-        Assert.Equal("The things in this room are locked.", Told(mina));
         Assert.Equal("The things in this room are locked.", Told(room.Enter("Late")));
+        room.Seconds(3);
+        Assert.Equal("The things in this room are locked.", Told(mina));
         room.Seconds(6);
         Assert.Null(Told(mina));
     }
@@ -355,7 +356,7 @@ public class AdministrationTest
     }
 
     internal static string? Told(Person guest) =>
-        guest.Own<HostNotice>() is { plate.ActiveSelf: true } notice ? notice.words!.Text : null;
+        guest.Own<RoomNotice>() is { plate.ActiveSelf: true } notice ? notice.words!.Text : null;
 
     private static bool IsNear(Person guest, Person host) => Vector3.Distance(guest.SeenBy(host).Transform.Position, host.Position) < 3.6f;
 }
