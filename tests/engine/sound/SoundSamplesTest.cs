@@ -13,6 +13,16 @@ public sealed class SoundSamplesTest
         Assert.Equal([-1, 0.5f], SoundSamples.ReadPcm16([0, 0x80, 0, 0x40, 1]));
     }
 
+    [Fact]
+    public void A_full_ring_overwrites_its_oldest_samples()
+    {
+        var ring = new FloatRingBuffer(100);
+        for (var i = 0; i < 300; i++) ring.Write(i);
+        Assert.Equal((256, 44f, 45f), (ring.Count, ring.Read(), ring.Read()));
+        ring.Skip(1000);
+        Assert.Equal((0, 0f), (ring.Count, ring.Read()));
+    }
+
     [Theory]
     [InlineData(24_000, 48_000, new[] { 0, 0.25f, 0.5f, 0.5f })]
     [InlineData(48_000, 24_000, new[] { 0f })]

@@ -52,16 +52,6 @@ public sealed class VoiceSignalTest : IDisposable
         Assert.InRange(VoiceKit.SharpestBend(heard[(Sound.Rate / 2)..]), 0, 2 * VoiceKit.SharpestBend(VoiceKit.Tone(0.3f, hertz: 400)));
     }
 
-    [Fact]
-    public void A_full_ring_overwrites_its_oldest_samples()
-    {
-        var ring = new FloatRingBuffer(100);
-        for (var i = 0; i < 300; i++) ring.Write(i);
-        Assert.Equal((256, 44f, 45f), (ring.Count, ring.Read(), ring.Read()));
-        ring.Skip(1000);
-        Assert.Equal((0, 0f), (ring.Count, ring.Read()));
-    }
-
     [Theory]
     [InlineData("high", 120, 0.707f)]
     [InlineData("high", 30, 0.062f)]

@@ -17,7 +17,7 @@ internal sealed class MicrophoneFeed
 
     private readonly RealtimeNpcTalker _npc;
     private readonly CharacterMicrophone _microphone;
-    private readonly Queue<float> _captureRing = new(CaptureRingCapacity);
+    private readonly FloatRingBuffer _captureRing = new(LongestQuestion);
     private readonly float[] _resampled = new float[SendChunkSamples];
     private readonly float[] _sendFloatBuffer = new float[SendChunkSamples];
     private readonly byte[] _pcmScratch = new byte[2 * SendChunkSamples];
@@ -93,7 +93,7 @@ internal sealed class MicrophoneFeed
     /// </summary>
     private void SendPause(OpenAIRealtimeSession session)
     {
-        for (var i = 0; i < TargetRate; i++) _captureRing.Enqueue(0);
+        for (var i = 0; i < TargetRate; i++) _captureRing.Write(0);
         FlushSendChunks(session, SendChunkSamples);
     }
 
@@ -175,12 +175,9 @@ internal sealed class MicrophoneFeed
 
     private void Keep(Span<float> samples)
     {
-        foreach (ref var sample in samples)
-        {
-            sample = Math.Clamp(_npc.micGain * sample, -1, 1);
-            if (_captureRing.Count >= (_npc.usePushToTalk ? LongestQuestion : CaptureRingCapacity)) _captureRing.Dequeue();
-            _captureRing.Enqueue(sample);
-        }
+        foreach (ref var sample in samples) sample = Math.Clamp(_npc.micGain * sample, -1, 1);
+        _captureRing.Write(samples);
+        if (!_npc.usePushToTalk) _captureRing.Skip(_captureRing.Count - CaptureRingCapacity);
         LastMicRms += (SoundSamples.ComputeRms(samples) - LastMicRms) * TalkingCharacter.LevelSmoothing;
         _peakMicRms = Math.Max(_peakMicRms, LastMicRms);
     }
@@ -189,8 +186,7 @@ internal sealed class MicrophoneFeed
     {
         while (_captureRing.Count >= smallestChunk)
         {
-            var chunk = _sendFloatBuffer.AsSpan(0, Math.Min(_captureRing.Count, SendChunkSamples));
-            foreach (ref var sample in chunk) sample = _captureRing.Dequeue();
+            var chunk = _sendFloatBuffer.AsSpan(0, _captureRing.Read(_sendFloatBuffer));
             SoundSamples.WritePcm16(chunk, _pcmScratch);
             _ = session.SendPcm16Base64Async(Convert.ToBase64String(_pcmScratch, 0, 2 * chunk.Length));
             _pttSamplesSent += chunk.Length;

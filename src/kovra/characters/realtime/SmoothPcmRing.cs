@@ -11,18 +11,17 @@ public sealed class SmoothPcmRing(int capacity, int primeMs)
 {
     private const int Rate = TalkingCharacter.SpeechRate;
 
-    private readonly float[] _buf = new float[Math.Max(capacity, 2 * Rate)];
+    private readonly FloatRingBuffer _buf = new(Math.Max(capacity, 2 * Rate));
     private readonly int _primeSamples = Math.Max(primeMs * Rate / 1000, Rate / 4);
 
     // Not a Lock: that allocates on a thread which takes it for the first time, or has to wait.
     private readonly object _gate = new();
-    private int _read, _count;
     private bool _primed;
     private double _readPhase;
 
     public int Count
     {
-        get { lock (_gate) return _count; }
+        get { lock (_gate) return _buf.Count; }
     }
 
     public bool IsPrimed
@@ -34,31 +33,30 @@ public sealed class SmoothPcmRing(int capacity, int primeMs)
 
     public void WriteFloats(ReadOnlySpan<float> samples)
     {
-        lock (_gate)
-            foreach (var sample in samples) PushLocked(sample);
+        lock (_gate) PushLocked(samples);
     }
 
     public void WritePcm16Le(ReadOnlySpan<byte> pcm)
     {
         lock (_gate)
-            foreach (var sample in MemoryMarshal.Cast<byte, short>(pcm)) PushLocked(SoundSamples.Pcm16ToFloat(sample));
+            foreach (var sample in MemoryMarshal.Cast<byte, short>(pcm)) PushLocked([SoundSamples.Pcm16ToFloat(sample)]);
     }
 
     public void ReplaceWithFloats(ReadOnlySpan<float> samples)
     {
         lock (_gate)
         {
-            _read = _count = 0;
+            _buf.Clear();
             _readPhase = 0;
             _primed = false;
-            WriteFloats(samples);
+            PushLocked(samples);
         }
     }
 
     /// <summary>Nothing more will come: what it holds is played, however little that is.</summary>
     public void PlayRest()
     {
-        lock (_gate) _primed = _count > 0;
+        lock (_gate) _primed = _buf.Count > 0;
     }
 
     /// <summary>Fills the whole buffer, with silence where it has nothing. Answers with its frames, or 0 while it still gathers.</summary>
@@ -72,30 +70,23 @@ public sealed class SmoothPcmRing(int capacity, int primeMs)
         {
             if (!_primed) return 0;
             var frame = 0;
-            for (; frame < frames && _count > 0; frame++)
+            for (; frame < frames && _buf.Count > 0; frame++)
             {
-                var next = _buf[(_read + Math.Min(_count - 1, 1)) % _buf.Length];
-                interleaved.Slice(frame * channels, channels).Fill(float.Lerp(_buf[_read], next, (float)Math.Min(_readPhase, 1)));
+                var next = _buf[Math.Min(_buf.Count - 1, 1)];
+                interleaved.Slice(frame * channels, channels).Fill(float.Lerp(_buf[0], next, (float)Math.Min(_readPhase, 1)));
                 _readPhase += step;
-                var whole = Math.Min((int)_readPhase, _count);
+                var whole = Math.Min((int)_readPhase, _buf.Count);
                 _readPhase -= whole;
-                DropOldest(whole);
+                _buf.Skip(whole);
             }
             if (frame < frames) (_primed, _readPhase) = (false, 0);
         }
         return frames;
     }
 
-    private void PushLocked(float sample)
+    private void PushLocked(ReadOnlySpan<float> samples)
     {
-        if (_count == _buf.Length) DropOldest(1);
-        _buf[(_read + _count++) % _buf.Length] = sample;
-        _primed |= _count >= _primeSamples;
-    }
-
-    private void DropOldest(int samples)
-    {
-        _read = (_read + samples) % _buf.Length;
-        _count -= samples;
+        _buf.Write(samples);
+        _primed |= _buf.Count >= _primeSamples;
     }
 }

@@ -1,3 +1,5 @@
+using Kovra.Engine;
+
 /// <summary>
 /// Carries one voice from the main loop to the sound thread. It fades at every start and stop, and keeps the delay bounded.
 /// </summary>

@@ -1,5 +1,6 @@
 using System.Numerics;
 using System.Runtime.InteropServices;
+using Kovra.Engine;
 
 /// <summary>
 /// Makes speech shorter without a click or a change of pitch. A voice repeats itself some hundred times a second, and nobody

@@ -1,4 +1,6 @@
-/// <summary>A queue of samples with a fixed capacity. When it is full, new samples overwrite the oldest.</summary>
+namespace Kovra.Engine;
+
+/// <summary>A queue of samples for one thread at a time. When it is full, new samples overwrite the oldest.</summary>
 public sealed class FloatRingBuffer(int capacity)
 {
     private const int SmallestCapacity = 256;
@@ -9,6 +11,9 @@ public sealed class FloatRingBuffer(int capacity)
 
     public int Count { get; private set; }
     public int Capacity => _buffer.Length;
+
+    /// <summary>Without taking it; 0 is the oldest of those that are there.</summary>
+    public float this[int index] => _buffer[(_head + index) % Capacity];
 
     public void Write(float sample)
     {
