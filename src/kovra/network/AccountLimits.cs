@@ -12,9 +12,6 @@ public sealed class AccountLimits
     /// <summary>Each arrival stays in the audit for long. A bad line brings somebody back every few seconds.</summary>
     public const int ArrivalsAtOnce = 20, SecondsPerArrival = 10;
 
-    // So long does a client try to come back that has lost the line.
-    private const double SecondsToReturn = 20;
-
     // A client that is refused tries again after 5 s.
     private const double SecondsRemembered = 4;
 
@@ -25,7 +22,7 @@ public sealed class AccountLimits
     private readonly Dictionary<string, double> _gone = [];
 
     /// <summary>Who has lost the line, or rejoins, is no newcomer.</summary>
-    public void NoteGone(string token) => _gone[token] = Time.UnscaledNow + SecondsToReturn;
+    public void NoteGone(string token) => _gone[token] = Time.UnscaledNow + NetworkGuest.SecondsToReturn;
 
     /// <summary>Null for who may come in.</summary>
     public string? FindReasonAgainst(NetworkConnection newcomer, string token)

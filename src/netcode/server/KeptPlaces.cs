@@ -3,12 +3,9 @@ namespace Kovra.Netcode;
 /// <summary>The places of those who have lost the line. While they try to come back, nobody else gets them.</summary>
 internal sealed class KeptPlaces(SessionClock clock)
 {
-    // Clients try for 15 s, and may notice a little later than the server that the line is gone.
-    private const double SecondsKept = 17;
-
     private readonly List<(NetworkGuest Guest, double Until)> _places = [];
 
-    public void Keep(NetworkGuest guest) => _places.Add((guest, clock.Local + SecondsKept));
+    public void Keep(NetworkGuest guest) => _places.Add((guest, clock.Local + NetworkGuest.SecondsToReturn));
 
     public int CountFor(NetworkGuest newcomer)
     {

@@ -8,6 +8,9 @@ namespace Kovra.Netcode;
 /// </summary>
 public sealed class NetworkGuest
 {
+    /// <summary>Who has lost the line tries to come back for 15 s, and waits up to 5 s for the last answer.</summary>
+    public const double SecondsToReturn = 20;
+
     internal NetworkGuest(string name, bool isKnown = false)
     {
         IsKnown = isKnown;

@@ -49,7 +49,7 @@ public sealed class GuestsTest : IDisposable
         var leyla = Join(room, "Leyla");
         var reasons = new List<DisconnectReason>();
         leyla.Manager.Failed += reasons.Add;
-        room.Seconds(5);
+        room.Seconds(15);
         mina.Do(mina.Manager.StartClient);
         room.Seconds(1);
         leyla.Do(leyla.Manager.StartClient);
