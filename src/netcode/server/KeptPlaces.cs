@@ -13,11 +13,7 @@ internal sealed class KeptPlaces(SessionClock clock)
         return _places.Count(place => place.Guest != newcomer);
     }
 
-    public void GiveBack(NetworkGuest guest)
-    {
-        var index = _places.FindIndex(place => place.Guest == guest);
-        if (index >= 0) _places.RemoveAt(index);
-    }
+    public void GiveBack(NetworkGuest guest) => _places.Remove(_places.Find(place => place.Guest == guest));
 
     public void Clear() => _places.Clear();
 }

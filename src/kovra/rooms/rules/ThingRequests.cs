@@ -7,8 +7,11 @@ using Kovra.Network;
 /// The server's answer to a guest who wants something of a thing. Beside the room's rules it counts who holds the thing, whether an
 /// admin has locked it, and how often the guest asks.
 /// </summary>
-internal static class ThingRequests
+internal sealed class ThingRequests
 {
+    /// <summary>A headset sends up to seven for one hold.</summary>
+    private readonly GuestAllowance _ofGuests = new(atOnce: 60, perSecond: 20);
+
     /// <summary>To take it, also out of another's hands.</summary>
     public static bool MayGrab(NetworkObject? thing, NetworkConnection? sender) =>
         RoomPermissionHelper.ServerConnectionCanGrabItems(sender) && CanReach(thing, sender);
@@ -21,15 +24,9 @@ internal static class ThingRequests
     /// To do what everybody hears of, such as a hold, a throw or a change of seats: not a thousand times a second. The server itself
     /// may always.
     /// </summary>
-    public static bool MayTell(NetworkConnection? sender) => World.Current.Service<Requests>().OfGuests.TryTake(sender);
+    public static bool MayTell(NetworkConnection? sender) => World.Current.Service<ThingRequests>()._ofGuests.TryTake(sender);
 
     // A locked thing is out of reach for honest clients already, but a request may have been on its way when the admin locked it.
     private static bool CanReach(NetworkObject? thing, NetworkConnection? sender) =>
         sender?.Player != null && thing?.Find<SharedBody>() is not { IsLocked: true } && MayTell(sender);
-
-    private sealed class Requests
-    {
-        /// <summary>A headset sends up to seven for one hold.</summary>
-        public readonly GuestAllowance OfGuests = new(atOnce: 60, perSecond: 20);
-    }
 }
