@@ -33,13 +33,14 @@ public sealed class SmoothPcmRing(int capacity, int primeMs)
 
     public void WriteFloats(ReadOnlySpan<float> samples)
     {
-        lock (_gate) PushLocked(samples);
+        lock (_gate)
+            foreach (var sample in samples) PushLocked(sample);
     }
 
     public void WritePcm16Le(ReadOnlySpan<byte> pcm)
     {
         lock (_gate)
-            foreach (var sample in MemoryMarshal.Cast<byte, short>(pcm)) PushLocked([SoundSamples.Pcm16ToFloat(sample)]);
+            foreach (var sample in MemoryMarshal.Cast<byte, short>(pcm)) PushLocked(SoundSamples.Pcm16ToFloat(sample));
     }
 
     public void ReplaceWithFloats(ReadOnlySpan<float> samples)
@@ -49,7 +50,7 @@ public sealed class SmoothPcmRing(int capacity, int primeMs)
             _buf.Clear();
             _readPhase = 0;
             _primed = false;
-            PushLocked(samples);
+            WriteFloats(samples);
         }
     }
 
@@ -84,9 +85,9 @@ public sealed class SmoothPcmRing(int capacity, int primeMs)
         return frames;
     }
 
-    private void PushLocked(ReadOnlySpan<float> samples)
+    private void PushLocked(float sample)
     {
-        _buf.Write(samples);
+        _buf.Write(sample);
         _primed |= _buf.Count >= _primeSamples;
     }
 }
