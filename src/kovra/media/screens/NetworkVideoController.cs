@@ -42,9 +42,6 @@ public sealed partial class NetworkVideoController : TvController
     [Synced(Hook = nameof(OnIsPlayingChanged))] public partial bool isPlaying { get; private set; }
     [Synced] public partial float currentVolume { get; private set; } = 1;
 
-    /// <summary>This client casts, and so ignores corrections.</summary>
-    [NotInScenes, ClosedToScripts] public bool IsControllingUser { get; set; }
-
     internal override string? Address => videoUrl;
 
     protected override (TextureImage?, TextureImage?, Renderer?) Displays => (targetImage, null, targetRenderer);

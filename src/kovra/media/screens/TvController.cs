@@ -16,15 +16,14 @@ public abstract class TvController : NetworkComponent, IRoomTvRealm
     [ClosedToScripts] public MediaStatus? status;
 
     private Texture? _shown;
-    private Action? _missedCommand;
 
     public int TvRealmId => tvRealmId;
 
     /// <summary>Of what it shows.</summary>
     internal abstract string? Address { get; }
 
-    /// <summary>On a client: something waits here until its user is back from another realm.</summary>
-    internal bool HasMissedCommand => _missedCommand != null;
+    /// <summary>On a client: it casts here. Of a film it then ignores corrections.</summary>
+    [NotInScenes, ClosedToScripts] public bool IsControllingUser { get; set; }
 
     protected bool CanApplyLocalPlayback => IsClient && IsActive && RoomTvCastHelper.LocalPlayerCanViewTv(tvRealmId);
     protected bool SenderCanControl => RoomTvCastHelper.ConnectionCanControlTv(Sender, tvRealmId);
@@ -39,24 +38,6 @@ public abstract class TvController : NetworkComponent, IRoomTvRealm
 
     /// <summary>On the server: stops what is shown.</summary>
     public abstract void ServerReset();
-
-    /// <summary>
-    /// For whoever casts: now or, since nobody reaches a TV from another realm, when they are back. Of what they say meanwhile the
-    /// last counts, unless the TV has been given something else.
-    /// </summary>
-    internal void TellWhenInReach(Action command)
-    {
-        if (IsClient)
-        {
-            command();
-            return;
-        }
-        var address = Address;
-        _missedCommand = () =>
-        {
-            if (Address == address) command();
-        };
-    }
 
     /// <summary>On a client: shows what the TV has, or nothing to somebody in another realm.</summary>
     protected abstract void ShowWhatIsCast();
@@ -130,8 +111,6 @@ public abstract class TvController : NetworkComponent, IRoomTvRealm
         ShowWhatIsCast();
         RoomTvCastHelper.InvalidateCache();
         RoomTvCastHelper.CastAvailabilityChanged.Invoke();
-        _missedCommand?.Invoke();
-        _missedCommand = null;
     }
 
     protected override void OnStopClient()

@@ -11,8 +11,11 @@ public sealed class TabletCastButton : FollowsLanguage
 
     private bool _isCasting;
 
-    public static void Show(Button? button, bool isCasting, Color color)
+    public static void Show(Button? button, bool forVideo, bool isCasting, Color color)
     {
+        RoomTvCastHelper.ApplyCastButtonState(button, forVideo);
+        // Or nobody could stop a cast from a realm without a TV.
+        if (isCasting) button?.Interactable = true;
         button?.NormalColor = color;
         if (button?.Find<TabletCastButton>() is not { } face) return;
         face._isCasting = isCasting;

@@ -16,9 +16,8 @@ public sealed class TabletPdfPlayerUI : Behaviour
     public Color castingColor = new(0.6784314f, 0.8470589f, 0.9019608f);
     public Color normalColor = Color.White;
 
-    private readonly List<NetworkPdfController> _castingControllers = [];
-    private readonly Listening _buttons = new(), _whileEnabled = new();
-    private readonly CastWatch _castWatch = new();
+    private readonly TabletCast<NetworkPdfController> _cast = new();
+    private readonly Listening _listening = new(), _whileEnabled = new();
     private PdfDownload? _open, _coming;
     private Routine? _load;
     private Task<ReadResult<PdfPage>>? _drawing;
@@ -31,7 +30,7 @@ public sealed class TabletPdfPlayerUI : Behaviour
     /// <summary>Of the document that is shown, not of one that is on its way or has failed.</summary>
     [NotInScenes] public string? currentUrl => _open?.Address;
     [NotInScenes] public bool isLoading => _coming != null;
-    [NotInScenes] public bool isCasting { get; private set; }
+    [NotInScenes] public bool isCasting => _cast.IsOn;
 
     private PdfDocument? pdfDocument => _open?.Value;
 
@@ -57,31 +56,22 @@ public sealed class TabletPdfPlayerUI : Behaviour
         if (pdfDocument is not { } document) return;
         if (isCasting)
         {
-            Broadcast(tv => tv.CmdStop());
-            ForgetCast();
-            return;
+            _cast.Tell(tv => tv.CmdStop());
+            _cast.End();
         }
-        if (!RoomTvCastHelper.LocalUserCanCastPdf())
+        else if (RoomTvCastHelper.LocalUserCanCastPdf())
         {
-            Log.Warning("[TabletPdfPlayerUI] Cast unavailable (admin only, or no PDF TV for this realm/open room).");
-            RefreshCastButton();
-            return;
+            foreach (var video in RoomTvCastHelper.GetVideoControllersForLocalPlayer()) video.OrNone()?.CmdStop();
+            _cast.Begin(currentUrl!, RoomTvCastHelper.GetPdfControllersForLocalPlayer());
+            _cast.Tell(tv => tv.CmdSetPdf(currentUrl, document.PageCount));
+            _cast.Tell(tv => tv.CmdSetPage(currentPage));
         }
-        _castingControllers.AddRange(RoomTvCastHelper.GetPdfControllersForLocalPlayer());
-        isCasting = true;
-        _castWatch.Begin(currentUrl!);
-        foreach (var video in RoomTvCastHelper.GetVideoControllersForLocalPlayer()) video.OrNone()?.CmdStop();
-        TabletCastButton.Show(castButton, true, castingColor);
-        Broadcast(tv => tv.CmdSetPdf(currentUrl, document.PageCount));
-        Broadcast(tv => tv.CmdSetPage(currentPage));
+        else Log.Warning("[TabletPdfPlayerUI] Cast unavailable (admin only, or no PDF TV for this realm/open room).");
+        RefreshCastButton();
     }
 
-    public void RefreshCastButton()
-    {
-        RoomTvCastHelper.ApplyCastButtonState(castButton, forVideo: false);
-        // Or nobody could stop a cast from a realm without a TV.
-        if (isCasting) castButton?.Interactable = true;
-    }
+    public void RefreshCastButton() =>
+        TabletCastButton.Show(castButton, forVideo: false, isCasting, isCasting ? castingColor : normalColor);
 
     protected override void OnCreated()
     {
@@ -92,9 +82,10 @@ public sealed class TabletPdfPlayerUI : Behaviour
             return;
         }
         Log.Info("📄 [TabletPdfPlayerUI] Initializing for owner");
-        _buttons.To(nextPageButton?.Clicked, NextPage);
-        _buttons.To(previousPageButton?.Clicked, PreviousPage);
-        _buttons.To(castButton?.Clicked, CastToTv);
+        _listening.To(nextPageButton?.Clicked, NextPage);
+        _listening.To(previousPageButton?.Clicked, PreviousPage);
+        _listening.To(castButton?.Clicked, CastToTv);
+        _listening.To(RoomTvCastHelper.CastAvailabilityChanged, _cast.TellMissed);
     }
 
     protected override void OnEnabled()
@@ -106,7 +97,7 @@ public sealed class TabletPdfPlayerUI : Behaviour
 
     protected override void Tick()
     {
-        if (isCasting && _castWatch.HasEnded(_castingControllers)) ForgetCast();
+        if (_cast.EndIfTaken()) RefreshCastButton();
         if (_drawing is { IsCompleted: true }) TakeDrawnPage(_drawing.Result);
         // One page at a time, and then whichever is wanted by now.
         if (_drawing != null || _askedPage == currentPage || pdfDocument is not { } document) return;
@@ -122,7 +113,8 @@ public sealed class TabletPdfPlayerUI : Behaviour
 
     protected override void OnDestroyed()
     {
-        _buttons.End();
+        _listening.End();
+        _cast.End();
         _open?.Dispose();
         currentPageTex?.Destroy();
     }
@@ -131,7 +123,8 @@ public sealed class TabletPdfPlayerUI : Behaviour
 
     private void Open(string url, string? name, string failure)
     {
-        ForgetCast();
+        _cast.End();
+        RefreshCastButton();
         CancelLoad();
         if (IsActive) _load = StartRoutine(DownloadAndOpenPdf(url, name, failure));
     }
@@ -188,7 +181,7 @@ public sealed class TabletPdfPlayerUI : Behaviour
     {
         ShowPage(pageIndex);
         var page = currentPage;
-        Broadcast(tv => tv.CmdSetPage(page));
+        _cast.Tell(tv => tv.CmdSetPage(page));
     }
 
     private void ShowPage(int pageIndex)
@@ -213,21 +206,5 @@ public sealed class TabletPdfPlayerUI : Behaviour
         currentPageTex = picture;
         tabletScreen?.Texture = picture;
         tabletScreen?.Enabled = picture != null;
-    }
-
-    // ---- casting ----
-
-    private void Broadcast(Action<NetworkPdfController> command)
-    {
-        foreach (var tv in _castingControllers) tv.OrNone()?.TellWhenInReach(() => command(tv));
-    }
-
-    /// <summary>The TVs are not told, and go on showing what they have.</summary>
-    private void ForgetCast()
-    {
-        isCasting = false;
-        _castingControllers.Clear();
-        TabletCastButton.Show(castButton, false, normalColor);
-        RefreshCastButton();
     }
 }

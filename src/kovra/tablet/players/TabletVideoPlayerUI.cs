@@ -20,14 +20,13 @@ public sealed class TabletVideoPlayerUI : VideoPanel
     public Color castingColor = new(0.6784314f, 0.8470589f, 0.9019608f);
     public Color normalColor = Color.White;
 
-    private readonly List<NetworkVideoController> _networkControllers = [];
+    private readonly TabletCast<NetworkVideoController> _cast = new();
     private readonly Listening _whileEnabled = new();
-    private readonly CastWatch _castWatch = new();
     private string? _currentUrl, _currentTitle;
     private double _savedTime;
     private bool _wasPlaying, _castsWhenPrepared;
 
-    [NotInScenes] public bool IsCasting => _networkControllers.Count > 0;
+    [NotInScenes] public bool IsCasting => _cast.IsOn;
 
     public void OpenVideo(string? url, string? title)
     {
@@ -41,12 +40,8 @@ public sealed class TabletVideoPlayerUI : VideoPanel
         PrepareCurrent();
     }
 
-    public void RefreshCastButton()
-    {
-        RoomTvCastHelper.ApplyCastButtonState(castButton, forVideo: true);
-        // Or nobody could stop a cast from a realm without a TV.
-        if (IsCasting) castButton?.Interactable = true;
-    }
+    public void RefreshCastButton() =>
+        TabletCastButton.Show(castButton, forVideo: true, IsCasting, IsCasting ? castingColor : normalColor);
 
     protected override string TimeText(double seconds) => $"{(int)seconds / 60 % 60:D2}:{(int)seconds % 60:D2}";
 
@@ -61,6 +56,7 @@ public sealed class TabletVideoPlayerUI : VideoPanel
         BindUIEvents();
         Controls.To(castButton?.Clicked, OnCastClicked);
         Controls.To(clearScreensButton?.Clicked, ClearScreens);
+        Controls.To(RoomTvCastHelper.CastAvailabilityChanged, _cast.TellMissed);
         ShowCast();
     }
 
@@ -75,7 +71,11 @@ public sealed class TabletVideoPlayerUI : VideoPanel
     {
         base.Tick();
         clearScreensButton?.SceneObject.ActiveSelf = IsCasting || RoomTvCastHelper.LocalUserCanClearVideo();
-        if (IsCasting && _castWatch.HasEnded(_networkControllers)) OnScreensTaken();
+        if (!_cast.EndIfTaken()) return;
+        // The tablet must not begin to sound over what the room watches now.
+        Player.Pause();
+        _wasPlaying = false;
+        ShowCast();
     }
 
     protected override void OnDisabled()
@@ -91,16 +91,16 @@ public sealed class TabletVideoPlayerUI : VideoPanel
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
-        ReleaseScreens();
+        _cast.End();
     }
 
     protected override void OnVideoPrepared()
     {
         // The TVs have played on while the tablet was away.
-        if (_networkControllers.Find(static tv => tv.OrNone() is { HasMissedCommand: false }) is { } leader)
+        if (_cast.Follower is { } tv)
         {
-            _savedTime = leader.GetCurrentPlaybackTime();
-            _wasPlaying = leader.isPlaying;
+            _savedTime = tv.GetCurrentPlaybackTime();
+            _wasPlaying = tv.isPlaying;
         }
         if (_savedTime > 0) Player.Time = _savedTime;
         _savedTime = 0;
@@ -159,9 +159,8 @@ public sealed class TabletVideoPlayerUI : VideoPanel
         // The room would see nothing but the last picture of a film that has run out here.
         if (Player.Length > 0 && Player.Time >= Player.Length) Player.Play();
         spawner.SpawnVideo(_currentUrl, _currentTitle, null, Player.Length);
-        _networkControllers.AddRange(RoomTvCastHelper.GetVideoControllersForLocalPlayer());
-        _castWatch.Begin(_currentUrl!);
-        foreach (var tv in _networkControllers) WholeState(tv)();
+        _cast.Begin(_currentUrl!, RoomTvCastHelper.GetVideoControllersForLocalPlayer());
+        _cast.Tell(WholeState());
         ShowCast();
     }
 
@@ -173,31 +172,15 @@ public sealed class TabletVideoPlayerUI : VideoPanel
 
     private void StopCast(Action<NetworkVideoController> lastCommand)
     {
-        foreach (var tv in _networkControllers) tv.OrNone()?.TellWhenInReach(() => lastCommand(tv));
-        ReleaseScreens();
+        _cast.Tell(lastCommand);
+        _cast.End();
         ShowCast();
-    }
-
-    /// <summary>The tablet must not begin to sound over what the room watches now.</summary>
-    private void OnScreensTaken()
-    {
-        Player.Pause();
-        _wasPlaying = false;
-        ReleaseScreens();
-        ShowCast();
-    }
-
-    private void ReleaseScreens()
-    {
-        foreach (var tv in _networkControllers) tv.IsControllingUser = false;
-        _networkControllers.Clear();
     }
 
     private void ShowCast()
     {
         Audio.Mute = IsCasting;
         castActiveIndicator?.ActiveSelf = IsCasting;
-        TabletCastButton.Show(castButton, IsCasting, IsCasting ? castingColor : normalColor);
         RefreshCastButton();
     }
 
@@ -207,18 +190,14 @@ public sealed class TabletVideoPlayerUI : VideoPanel
         else tv.CmdPause();
     }
 
-    /// <summary>A TV that is out of reach may miss several, and so is later brought to where the tablet is now.</summary>
-    private void Broadcast(Action<NetworkVideoController> command)
-    {
-        foreach (var tv in _networkControllers)
-            tv.OrNone()?.TellWhenInReach(tv.IsClient ? () => command(tv) : WholeState(tv));
-    }
+    private void Broadcast(Action<NetworkVideoController> command) => _cast.Tell(command, WholeState());
 
-    private Action WholeState(NetworkVideoController tv)
+    /// <summary>Brings a TV to where the tablet is now, also later.</summary>
+    private Action<NetworkVideoController> WholeState()
     {
         var (isPlaying, position) = Player.IsPrepared ? (Player.IsPlaying, Player.Time) : (_wasPlaying, _savedTime);
         var (shownAt, volume) = (NetworkClock.Now, volumeSlider?.Value ?? Audio.Volume);
-        return () =>
+        return tv =>
         {
             SendPlayOrPause(tv, isPlaying);
             tv.CmdSeek((float)(isPlaying ? position + NetworkClock.Now - shownAt : position));
