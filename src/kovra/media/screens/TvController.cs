@@ -22,7 +22,7 @@ public abstract class TvController : NetworkComponent, IRoomTvRealm
     /// <summary>Of what it shows.</summary>
     internal abstract string? Address { get; }
 
-    /// <summary>On a client: it casts here. Of a film it then ignores corrections.</summary>
+    /// <summary>This client casts here, and so ignores corrections of a film's position.</summary>
     [NotInScenes, ClosedToScripts] public bool IsControllingUser { get; set; }
 
     protected bool CanApplyLocalPlayback => IsClient && IsActive && RoomTvCastHelper.LocalPlayerCanViewTv(tvRealmId);

@@ -3,7 +3,7 @@ using Kovra.Network;
 
 namespace Kovra.UI;
 
-/// <summary>What one app of the tablet casts, and to which TVs: slides or a film.</summary>
+/// <summary>What an app of the tablet casts, slides or a film, and to which TVs.</summary>
 internal sealed class TabletCast<T> where T : TvController
 {
     private const double SecondsForAnswer = 5;
@@ -30,8 +30,8 @@ internal sealed class TabletCast<T> where T : TvController
         foreach (var tv in _tvs) tv.IsControllingUser = true;
     }
 
-    /// <summary>Nobody reaches a TV from another realm. It hears the last command when its user is back.</summary>
-    /// <param name="whenBack">Then takes the place of the command, for a TV that may have missed several.</param>
+    /// <summary>Nobody reaches a TV from another realm. It hears the last command once the user is back.</summary>
+    /// <param name="whenBack">What it then hears instead, where the last command does not say all that it may have missed.</param>
     public void Tell(Action<T> command, Action<T>? whenBack = null)
     {
         foreach (var tv in _tvs)
@@ -41,7 +41,7 @@ internal sealed class TabletCast<T> where T : TvController
         }
     }
 
-    /// <summary>Call this when TVs have come into reach, also after the end of the cast.</summary>
+    /// <summary>Call this when TVs may have come into reach, also after the end of the cast.</summary>
     public void TellMissed()
     {
         foreach (var (tv, (address, command)) in _missed)

@@ -16,7 +16,7 @@ public sealed class TabletPdfPlayerUI : Behaviour
     public Color castingColor = new(0.6784314f, 0.8470589f, 0.9019608f);
     public Color normalColor = Color.White;
 
-    private readonly TabletCast<NetworkPdfController> _cast = new();
+    private readonly TabletCast<NetworkPdfController> _castingControllers = new();
     private readonly Listening _listening = new(), _whileEnabled = new();
     private PdfDownload? _open, _coming;
     private Routine? _load;
@@ -30,7 +30,7 @@ public sealed class TabletPdfPlayerUI : Behaviour
     /// <summary>Of the document that is shown, not of one that is on its way or has failed.</summary>
     [NotInScenes] public string? currentUrl => _open?.Address;
     [NotInScenes] public bool isLoading => _coming != null;
-    [NotInScenes] public bool isCasting => _cast.IsOn;
+    [NotInScenes] public bool isCasting => _castingControllers.IsOn;
 
     private PdfDocument? pdfDocument => _open?.Value;
 
@@ -56,15 +56,15 @@ public sealed class TabletPdfPlayerUI : Behaviour
         if (pdfDocument is not { } document) return;
         if (isCasting)
         {
-            _cast.Tell(tv => tv.CmdStop());
-            _cast.End();
+            _castingControllers.Tell(tv => tv.CmdStop());
+            _castingControllers.End();
         }
         else if (RoomTvCastHelper.LocalUserCanCastPdf())
         {
             foreach (var video in RoomTvCastHelper.GetVideoControllersForLocalPlayer()) video.OrNone()?.CmdStop();
-            _cast.Begin(currentUrl!, RoomTvCastHelper.GetPdfControllersForLocalPlayer());
-            _cast.Tell(tv => tv.CmdSetPdf(currentUrl, document.PageCount));
-            _cast.Tell(tv => tv.CmdSetPage(currentPage));
+            _castingControllers.Begin(currentUrl!, RoomTvCastHelper.GetPdfControllersForLocalPlayer());
+            _castingControllers.Tell(tv => tv.CmdSetPdf(currentUrl, document.PageCount));
+            _castingControllers.Tell(tv => tv.CmdSetPage(currentPage));
         }
         else Log.Warning("[TabletPdfPlayerUI] Cast unavailable (admin only, or no PDF TV for this realm/open room).");
         RefreshCastButton();
@@ -85,7 +85,7 @@ public sealed class TabletPdfPlayerUI : Behaviour
         _listening.To(nextPageButton?.Clicked, NextPage);
         _listening.To(previousPageButton?.Clicked, PreviousPage);
         _listening.To(castButton?.Clicked, CastToTv);
-        _listening.To(RoomTvCastHelper.CastAvailabilityChanged, _cast.TellMissed);
+        _listening.To(RoomTvCastHelper.CastAvailabilityChanged, _castingControllers.TellMissed);
     }
 
     protected override void OnEnabled()
@@ -97,7 +97,7 @@ public sealed class TabletPdfPlayerUI : Behaviour
 
     protected override void Tick()
     {
-        if (_cast.EndIfTaken()) RefreshCastButton();
+        if (_castingControllers.EndIfTaken()) RefreshCastButton();
         if (_drawing is { IsCompleted: true }) TakeDrawnPage(_drawing.Result);
         // One page at a time, and then whichever is wanted by now.
         if (_drawing != null || _askedPage == currentPage || pdfDocument is not { } document) return;
@@ -114,7 +114,7 @@ public sealed class TabletPdfPlayerUI : Behaviour
     protected override void OnDestroyed()
     {
         _listening.End();
-        _cast.End();
+        _castingControllers.End();
         _open?.Dispose();
         currentPageTex?.Destroy();
     }
@@ -123,7 +123,7 @@ public sealed class TabletPdfPlayerUI : Behaviour
 
     private void Open(string url, string? name, string failure)
     {
-        _cast.End();
+        _castingControllers.End();
         RefreshCastButton();
         CancelLoad();
         if (IsActive) _load = StartRoutine(DownloadAndOpenPdf(url, name, failure));
@@ -181,7 +181,7 @@ public sealed class TabletPdfPlayerUI : Behaviour
     {
         ShowPage(pageIndex);
         var page = currentPage;
-        _cast.Tell(tv => tv.CmdSetPage(page));
+        _castingControllers.Tell(tv => tv.CmdSetPage(page));
     }
 
     private void ShowPage(int pageIndex)

@@ -20,13 +20,13 @@ public sealed class TabletVideoPlayerUI : VideoPanel
     public Color castingColor = new(0.6784314f, 0.8470589f, 0.9019608f);
     public Color normalColor = Color.White;
 
-    private readonly TabletCast<NetworkVideoController> _cast = new();
+    private readonly TabletCast<NetworkVideoController> _networkControllers = new();
     private readonly Listening _whileEnabled = new();
     private string? _currentUrl, _currentTitle;
     private double _savedTime;
     private bool _wasPlaying, _castsWhenPrepared;
 
-    [NotInScenes] public bool IsCasting => _cast.IsOn;
+    [NotInScenes] public bool IsCasting => _networkControllers.IsOn;
 
     public void OpenVideo(string? url, string? title)
     {
@@ -56,7 +56,7 @@ public sealed class TabletVideoPlayerUI : VideoPanel
         BindUIEvents();
         Controls.To(castButton?.Clicked, OnCastClicked);
         Controls.To(clearScreensButton?.Clicked, ClearScreens);
-        Controls.To(RoomTvCastHelper.CastAvailabilityChanged, _cast.TellMissed);
+        Controls.To(RoomTvCastHelper.CastAvailabilityChanged, _networkControllers.TellMissed);
         ShowCast();
     }
 
@@ -71,7 +71,7 @@ public sealed class TabletVideoPlayerUI : VideoPanel
     {
         base.Tick();
         clearScreensButton?.SceneObject.ActiveSelf = IsCasting || RoomTvCastHelper.LocalUserCanClearVideo();
-        if (!_cast.EndIfTaken()) return;
+        if (!_networkControllers.EndIfTaken()) return;
         // The tablet must not begin to sound over what the room watches now.
         Player.Pause();
         _wasPlaying = false;
@@ -91,13 +91,13 @@ public sealed class TabletVideoPlayerUI : VideoPanel
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
-        _cast.End();
+        _networkControllers.End();
     }
 
     protected override void OnVideoPrepared()
     {
         // The TVs have played on while the tablet was away.
-        if (_cast.Follower is { } tv)
+        if (_networkControllers.Follower is { } tv)
         {
             _savedTime = tv.GetCurrentPlaybackTime();
             _wasPlaying = tv.isPlaying;
@@ -159,8 +159,8 @@ public sealed class TabletVideoPlayerUI : VideoPanel
         // The room would see nothing but the last picture of a film that has run out here.
         if (Player.Length > 0 && Player.Time >= Player.Length) Player.Play();
         spawner.SpawnVideo(_currentUrl, _currentTitle, null, Player.Length);
-        _cast.Begin(_currentUrl!, RoomTvCastHelper.GetVideoControllersForLocalPlayer());
-        _cast.Tell(WholeState());
+        _networkControllers.Begin(_currentUrl!, RoomTvCastHelper.GetVideoControllersForLocalPlayer());
+        _networkControllers.Tell(WholeState());
         ShowCast();
     }
 
@@ -172,8 +172,8 @@ public sealed class TabletVideoPlayerUI : VideoPanel
 
     private void StopCast(Action<NetworkVideoController> lastCommand)
     {
-        _cast.Tell(lastCommand);
-        _cast.End();
+        _networkControllers.Tell(lastCommand);
+        _networkControllers.End();
         ShowCast();
     }
 
@@ -190,7 +190,7 @@ public sealed class TabletVideoPlayerUI : VideoPanel
         else tv.CmdPause();
     }
 
-    private void Broadcast(Action<NetworkVideoController> command) => _cast.Tell(command, WholeState());
+    private void Broadcast(Action<NetworkVideoController> command) => _networkControllers.Tell(command, WholeState());
 
     /// <summary>Brings a TV to where the tablet is now, also later.</summary>
     private Action<NetworkVideoController> WholeState()
