@@ -72,8 +72,7 @@ public sealed class MeetingTest
 
     private static string StoredToken(string dataFolder)
     {
-        using var saves = new StreamReader(
-            new FileStream(Path.Combine(dataFolder, "saves.jsonl"), FileMode.Open, FileAccess.Read, FileShare.ReadWrite));
-        return saves.ReadToEnd().Split("\"token\":\"")[1].Split('"')[0];
+        var user = Assert.Single(Directory.GetFiles(Path.Combine(dataFolder, "saves"), "CurrentUser-*.json"));
+        return File.ReadAllText(user).Split("\"token\":\"")[1].Split('"')[0];
     }
 }

@@ -12,7 +12,7 @@ public sealed class DataFolder : IDisposable
     {
         Path = path;
         _claim = claim;
-        Saves = new SaveStore(System.IO.Path.Combine(path, "saves.jsonl"));
+        Saves = new SaveStore(System.IO.Path.Combine(path, "saves"));
         Preferences = new PreferenceStore(System.IO.Path.Combine(path, "preferences.json"));
     }
 

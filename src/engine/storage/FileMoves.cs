@@ -1,20 +1,25 @@
 namespace Kovra.Engine;
 
+/// <summary>
+/// Windows moves and deletes no file that somebody has open, and virus scanners open every new one for a moment; so there it may
+/// take several tries.
+/// </summary>
 internal static class FileMoves
 {
     private const int MostTries = 20, MillisecondsBetweenTries = 15;
 
-    /// <summary>
-    /// Puts a finished file in the place of another, if there is one. Windows moves no file that somebody has open, and virus
-    /// scanners open every new one for a moment; so there it may take several tries.
-    /// </summary>
-    public static void Replace(string path, string finished)
+    /// <summary>Puts a finished file in the place of another, if there is one.</summary>
+    public static void Replace(string path, string finished) => Try(() => File.Move(finished, path, overwrite: true));
+
+    public static void Delete(string path) => Try(() => File.Delete(path));
+
+    private static void Try(Action change)
     {
         for (var tries = 1; ; tries++)
         {
             try
             {
-                File.Move(finished, path, overwrite: true);
+                change();
                 return;
             }
             catch (Exception failure) when (OperatingSystem.IsWindows() && tries < MostTries

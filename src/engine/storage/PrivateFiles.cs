@@ -4,6 +4,7 @@ namespace Kovra.Engine;
 internal static class PrivateFiles
 {
     private const UnixFileMode OwnerOnly = UnixFileMode.UserRead | UnixFileMode.UserWrite;
+    private const string Unfinished = ".new";
 
     /// <summary>A folder that exists already keeps its rights: it may be one that others have to enter.</summary>
     public static void MakeFolder(string path)
@@ -23,32 +24,38 @@ internal static class PrivateFiles
     }
 
     /// <summary>Either the old or the new content stands there, whenever the process or the power ends.</summary>
-    public static void Replace(string path, Action<Stream> write, Action? beforeMove = null)
+    public static void Replace(string path, Action<Stream> write)
     {
-        var next = path + ".new";
+        var next = path + Unfinished;
         try
         {
-            using var file = Open(next, FileMode.Create);
-            using var buffer = new BufferedStream(file, 1 << 16);
-            write(buffer);
-            buffer.Flush();
-            file.Flush(flushToDisk: true);
+            using (var file = Open(next, FileMode.Create))
+            using (var buffer = new BufferedStream(file, 1 << 16))
+            {
+                write(buffer);
+                buffer.Flush();
+                file.Flush(flushToDisk: true);
+            }
+            FileMoves.Replace(path, next);
         }
         catch
         {
             File.Delete(next); // It may hold the last room of a full disk.
             throw;
         }
-        beforeMove?.Invoke();
-        FileMoves.Replace(path, next);
+    }
+
+    /// <summary>What a kill in the middle of <see cref="Replace"/> has left in a folder; it may hold a secret.</summary>
+    public static void DeleteUnfinished(string folder)
+    {
+        foreach (var file in Directory.GetFiles(folder, "*" + Unfinished)) FileMoves.Delete(file);
     }
 
     /// <summary>Moves a file that makes no sense out of the way, so that nothing in it is lost for good.</summary>
-    public static string SetAside(string path, bool keepOriginal = false)
+    public static string SetAside(string path)
     {
         var aside = $"{path}.damaged-{DateTime.UtcNow:yyyyMMdd-HHmmss}";
-        if (keepOriginal) File.Copy(path, aside, overwrite: true);
-        else FileMoves.Replace(aside, path);
+        FileMoves.Replace(aside, path);
         return aside;
     }
 }

@@ -164,8 +164,7 @@ public sealed partial class NetworkRoomLoadTestRunner
         preferences.Set(UploadKey, Digit(uploadToDocsApi));
         preferences.Set(UrlKey, benchmarkApiUrl);
         preferences.Save();
-        // Each letter that is typed comes here, and no half of a key shall stay in the file.
-        saves.Erase(ApiKeyKey);
-        if (benchmarkApiKey != "") saves.Save(ApiKeyKey, benchmarkApiKey);
+        if (benchmarkApiKey == "") saves.Delete(ApiKeyKey);
+        else saves.Save(ApiKeyKey, benchmarkApiKey);
     }
 }

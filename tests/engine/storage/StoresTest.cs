@@ -42,7 +42,7 @@ public sealed class StoresTest : IDisposable
             Assert.False(data.Saves.Exists("Gone"));
             Assert.Equal(3, data.Saves.Load("Gone", 3));
         }
-        Assert.Contains("مینا", File.ReadAllText(Saves));
+        Assert.Contains("مینا", OnDisk());
         Assert.Empty(_warnings);
     }
 
@@ -55,31 +55,18 @@ public sealed class StoresTest : IDisposable
         Assert.Contains("\"Port\" is no Int32", Assert.Single(_warnings));
     }
 
-    [Theory]
-    [InlineData("[\"B\",2]\n[\"C\",[1,2", 0)] // Killed in the middle of a line.
-    [InlineData("[\"B\",2]", 0)] // Edited by hand.
-    [InlineData("[\"C\",12\0\0\n[\"B\",2]\n", 1)]
-    [InlineData("\0\0\0\0", 1)]
-    [InlineData("{}\n\n[\"B\",2]\n[3,4]\n", 3)]
-    public void Damaged_lines_cost_only_themselves(string rest, int damaged)
+    [Fact]
+    public void Every_key_has_a_file_of_its_own_on_any_file_system()
     {
-        File.WriteAllText(Saves, $"[\"A\",1]\n{rest}");
+        string[] keys = ["Name", "name", "../Name", "/Name", "Name ", "CON", "", "مینا", "مهتاب", new('x', 5000), new('x', 5001)];
         using (var data = Open())
-        {
-            Assert.Equal((1, rest.Contains('B') ? 2 : 0, false),
-                (data.Saves.Load("A", 0), data.Saves.Load("B", 0), data.Saves.Exists("C")));
-            data.Saves.Save("D", 4);
-        }
-        Assert.Equal(damaged > 0 ? 1 : 0, _folder.GetFiles("saves.jsonl.damaged-*").Length);
-        Assert.Equal(damaged > 0 ? 1 : 0, _warnings.Count(warning => warning.StartsWith($"The saves hold damaged lines ({damaged})")));
-
-        _warnings.Clear();
-        using (var data = Open()) Assert.Equal((1, 4), (data.Saves.Load("A", 0), data.Saves.Load("D", 0)));
-        Assert.Empty(_warnings);
+            foreach (var key in keys) data.Saves.Save(key, key);
+        using (var data = Open()) Assert.All(keys, key => Assert.Equal(key, data.Saves.Load(key, "nothing")));
+        Assert.Equal(keys.Length, SaveFiles("*.json").Select(Path.GetFileName).Distinct(StringComparer.OrdinalIgnoreCase).Count());
     }
 
     [Theory]
-    [InlineData("saves.jsonl")]
+    [InlineData("Name-*.json")]
     [InlineData("preferences.json")]
     public void No_damaged_byte_anywhere_in_a_file_is_fatal(string name)
     {
@@ -89,7 +76,7 @@ public sealed class StoresTest : IDisposable
             data.Preferences.Set("Name", "Mina");
             data.Preferences.Save();
         }
-        var path = Path.Combine(_folder.FullName, name);
+        var path = Assert.Single(_folder.GetFiles(name, SearchOption.AllDirectories)).FullName;
         var whole = File.ReadAllBytes(path);
         for (var place = 0; place < whole.Length; place++)
         {
@@ -101,18 +88,20 @@ public sealed class StoresTest : IDisposable
     }
 
     [Fact]
-    public void Outdated_values_do_not_fill_the_disk()
+    public void Only_the_newest_value_is_on_the_disk_and_nothing_of_a_deleted_one()
     {
-        using var data = Open();
-        var picture = new byte[4 << 20];
-        for (var i = 0; i < 40; i++)
+        using (var data = Open())
         {
-            picture[0] = (byte)i;
-            data.Saves.Save("Picture", picture);
-            data.Saves.Save("Number", i);
+            data.Saves.Save("Token", "an old secret");
+            data.Saves.Save("Token", "a token");
+            Assert.DoesNotContain("secret", OnDisk());
+            data.Saves.Delete("Token");
+            Assert.Empty(SaveFiles("*"));
+            data.Saves.Save("Token", "a token");
         }
-        Assert.InRange(new FileInfo(Saves).Length, 4 << 20, 80 << 20);
-        Assert.Equal((39, 39), (data.Saves.Load<byte[]>("Picture")![0], data.Saves.Load("Number", 0)));
+        File.WriteAllText(Assert.Single(SaveFiles("Token-*")) + ".new", "\"a newer secret, killed in the mid");
+        using (var data = Open()) Assert.Equal("a token", data.Saves.Load("Token", ""));
+        Assert.DoesNotContain("secret", OnDisk());
     }
 
     [Fact]
@@ -121,17 +110,13 @@ public sealed class StoresTest : IDisposable
         using (var data = Open())
         {
             data.Saves.Save("Name", "Mina");
-            data.Saves.Save("Token", "an old secret");
-            data.Saves.Save("Token", "secret");
-            Directory.CreateDirectory(Saves + ".new");
-            data.Saves.Erase("Token");
-            Assert.DoesNotContain("secret", File.ReadAllText(Saves)); // Whoever signs out on a full disk is out, too.
-            data.Saves.Save("Volume", 2);
+            var obstacle = Directory.CreateDirectory(Assert.Single(SaveFiles("Name-*")) + ".new");
+            data.Saves.Save("Name", "Jonas");
+            Assert.Equal(("Jonas", false), (data.Saves.Load("Name", ""), data.Saves.HasRoom));
+            obstacle.Delete();
         }
-        Assert.Contains("keep their outdated lines", Assert.Single(_warnings));
-        Directory.Delete(Saves + ".new");
-        using (var data = Open()) Assert.Equal(("Mina", "", 2),
-            (data.Saves.Load("Name", ""), data.Saves.Load("Token", ""), data.Saves.Load("Volume", 0)));
+        using (var data = Open()) Assert.Equal("Jonas", data.Saves.Load("Name", ""));
+        Assert.Contains("The disk takes no saves", Assert.Single(_warnings));
     }
 
     [Fact]
@@ -140,21 +125,20 @@ public sealed class StoresTest : IDisposable
         Assert.SkipUnless(OperatingSystem.IsLinux(), "Only some systems can be told that a disk is full.");
         using (var data = Open())
         {
-            data.Saves.Save("Picture", new byte[1 << 20]);
             data.Saves.Save("Volume", 1);
             data.Saves.Save("Token", "secret");
-            using (new FullDisk(new FileInfo(Saves).Length))
+            using (new FullDisk(bytes: 0))
             {
                 data.Saves.Save("Volume", 2);
                 data.Saves.Save("Name", "Mina");
                 data.Saves.Delete("Token");
                 Assert.Equal(("Mina", 2, false), (data.Saves.Load("Name", ""), data.Saves.Load("Volume", 0), data.Saves.Exists("Token")));
-                Assert.DoesNotContain("secret", File.ReadAllText(Saves));
+                Assert.DoesNotContain("secret", OnDisk()); // Whoever signs out on a full disk is out, too.
                 Assert.False(data.Saves.HasRoom);
             }
             Assert.Contains("The disk takes no saves", Assert.Single(_warnings));
             data.Saves.Save("Port", 7777);
-            Assert.Contains("Mina", File.ReadAllText(Saves));
+            Assert.Contains("Mina", OnDisk());
             Assert.True(data.Saves.HasRoom);
         }
         using (var data = Open())
@@ -165,23 +149,9 @@ public sealed class StoresTest : IDisposable
     [Fact]
     public void A_copy_that_the_disk_could_not_take_whole_gives_its_room_back()
     {
-        Assert.Throws<IOException>(() => PrivateFiles.Replace(Saves, static _ => throw new IOException("No space left.")));
+        var path = Path.Combine(_folder.FullName, "copy");
+        Assert.Throws<IOException>(() => PrivateFiles.Replace(path, static _ => throw new IOException("No space left.")));
         Assert.Empty(_folder.GetFiles());
-    }
-
-    [Theory]
-    [InlineData("[\"C\",\"A longer value, killed in the mid", 0)]
-    [InlineData("[\"C\",3]", 3)] // Edited by hand.
-    public void A_last_line_without_its_end_harms_no_other_also_where_the_file_cannot_be_replaced(string last, int c)
-    {
-        File.WriteAllText(Saves, $"[\"A\",1]\n{last}");
-        Directory.CreateDirectory(Saves + ".new");
-        using (Open()) { }
-        using (var data = Open()) data.Saves.Save("D", 4);
-        Directory.Delete(Saves + ".new");
-        _warnings.Clear();
-        using (var data = Open()) Assert.Equal((1, c, 4), (data.Saves.Load("A", 0), data.Saves.Load("C", 0), data.Saves.Load("D", 0)));
-        Assert.Empty(_warnings);
     }
 
     [Fact]
@@ -217,7 +187,9 @@ public sealed class StoresTest : IDisposable
         Assert.Contains("Give this one its own with KOVRA_DATA_FOLDER", Assert.Throws<IOException>(() => DataFolder.Open(inner)).Message);
         if (OperatingSystem.IsWindows()) return;
         Assert.Equal("rwx", Rights(inner));
-        foreach (var file in Directory.GetFiles(inner)) Assert.Equal("rw-", Rights(file));
+        var files = Directory.GetFiles(inner, "*", SearchOption.AllDirectories);
+        Assert.Equal(3, files.Length);
+        Assert.All(files, file => Assert.Equal("rw-", Rights(file)));
 
         static string Rights(string path)
         {
@@ -229,7 +201,9 @@ public sealed class StoresTest : IDisposable
         }
     }
 
-    private string Saves => Path.Combine(_folder.FullName, "saves.jsonl");
+    private string[] SaveFiles(string name) => Directory.GetFiles(Path.Combine(_folder.FullName, "saves"), name);
+
+    private string OnDisk() => string.Concat(SaveFiles("*").Select(File.ReadAllText));
 
     private DataFolder Open() => DataFolder.Open(_folder.FullName);
 

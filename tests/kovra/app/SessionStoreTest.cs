@@ -54,13 +54,15 @@ public sealed class SessionStoreTest : IDisposable
         MasterVolume = 0.5f;
         CurrentUser = new User { token = token };
         CurrentUser = new User { token = token, first_name = "Mina" };
-        var file = Assert.Single(_folder.GetFiles(), HoldsToken);
+        var file = Assert.Single(Files(), HoldsToken);
         if (!OperatingSystem.IsWindows()) Assert.Equal(UnixFileMode.UserRead | UnixFileMode.UserWrite, file.UnixFileMode);
 
         RemoveCurrentUser();
-        Assert.DoesNotContain(_folder.GetFiles(), HoldsToken);
+        Assert.DoesNotContain(Files(), HoldsToken);
         Restart();
         Assert.Equal((false, 0.5f), (UserExist(), MasterVolume));
+
+        FileInfo[] Files() => _folder.GetFiles("*", SearchOption.AllDirectories);
 
         static bool HoldsToken(FileInfo file)
         {

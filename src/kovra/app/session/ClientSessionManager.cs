@@ -30,7 +30,7 @@ public static partial class ClientSessionManager
 
     public static bool UserExist() => StoredUser is { token: not "" };
     public static List<string>? UserRoles => StoredUser?.roles;
-    public static void RemoveCurrentUser() => Saves.Erase("CurrentUser");
+    public static void RemoveCurrentUser() => Saves.Delete("CurrentUser");
 
     /// <summary>Does nothing when nobody is signed in.</summary>
     public static void UpdateUserToken(string newToken)
