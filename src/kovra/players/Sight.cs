@@ -36,34 +36,4 @@ internal static class Sight
     /// <summary>Metres to that wall, or the most if there is none so near.</summary>
     public static float DistanceToWall(Ray sight, float most, RayHit[] hits) =>
         FindWall(sight, most, hits, out var wall) ? wall.Distance : most;
-
-    /// <summary>Whether something shown in the room crosses the line between two points. Leaves do, though nobody runs into them.</summary>
-    public static bool IsCrossed(Vector3 from, Vector3 to)
-    {
-        var around = Bounds.Between(Vector3.Min(from, to), Vector3.Max(from, to));
-        // In a headset the own tablet leaves its player for the hand.
-        return Search.All<MeshRenderer>().Exists(shown => shown.Mesh is { } mesh && shown.Bounds.Overlaps(around)
-            && shown.SceneObject.Layer != Layers.UI && shown.SceneObject.FindInParents<NetworkBasePlayer>() == null
-            && Crosses(mesh, shown.Transform.ToLocalPoint(from), shown.Transform.ToLocalPoint(to)));
-    }
-
-    private static bool Crosses(Mesh mesh, Vector3 from, Vector3 to)
-    {
-        var points = mesh.Positions;
-        foreach (var corners in mesh.Triangles)
-            for (var i = 0; i + 2 < corners.Length; i += 3)
-                if (Crosses(points[corners[i]], points[corners[i + 1]], points[corners[i + 2]], from, to)) return true;
-        return false;
-    }
-
-    /// <summary>The ends lie on both sides of the triangle, and the line between them on the same side of its three edges.</summary>
-    private static bool Crosses(Vector3 a, Vector3 b, Vector3 c, Vector3 from, Vector3 to)
-    {
-        var normal = Vector3.Cross(b - a, c - a);
-        if (Vector3.Dot(normal, from - a) * Vector3.Dot(normal, to - a) >= 0) return false;
-        var (ab, bc, ca) = (SideOf(a, b), SideOf(b, c), SideOf(c, a));
-        return ab > 0 && bc > 0 && ca > 0 || ab < 0 && bc < 0 && ca < 0;
-
-        float SideOf(Vector3 start, Vector3 end) => Vector3.Dot(Vector3.Cross(start - from, end - from), to - from);
-    }
 }

@@ -191,6 +191,18 @@ public sealed class TabletAppsTest
     }
 
     [Fact]
+    public void A_picture_hangs_beside_a_note_that_would_cover_its_middle()
+    {
+        using var place = new TabletRoom();
+        var mina = place.Enter();
+        WriteNote(mina, "A fine day");
+        place.Room.Seconds(2);
+        place.Open(mina, "Valley.jpg");
+        place.Room.Await(() => mina.Reads("It is in the room"));
+        Assert.True(MathF.Abs(mina.Find<NetworkImageLoader>().Transform.Position.X - mina.Find<NetworkNote>().Transform.Position.X) > 1);
+    }
+
+    [Fact]
     public void Pictures_that_are_put_up_one_after_the_other_hang_beside_each_other()
     {
         using var place = new TabletRoom();

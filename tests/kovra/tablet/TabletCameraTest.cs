@@ -54,23 +54,16 @@ public sealed class TabletCameraTest : IDisposable
         Camera? Drawing() => _mina.Do(() => Search.All<Camera>().SingleOrDefault(camera => camera.IsActive && !camera.DrawsToScreen));
     }
 
-    [Theory]
-    [InlineData(0.4f, false)]
-    [InlineData(0.4f, true)]
-    [InlineData(0.8f, false)]
-    public void Close_to_a_wall_a_camera_stands_where_it_shows_the_face_and_the_shoulders(float metresToWall, bool hasLeaves)
+    [Theory, InlineData(0.4f), InlineData(0.8f)]
+    public void Close_to_a_wall_a_camera_stands_where_it_shows_the_face_and_the_shoulders(float metresToWall)
     {
         Room.Server.Do(() => _mina.OnServer.ServerTeleportTo(0, 0, 0, true, 0));
         Room.Seconds(0.5f);
         var wall = _mina.Do(() => new SceneObject("Wall").Add<BoxCollider>(box => box.Size = new Vector3(8, 6, 0.2f)));
         wall.Transform.Position = _mina.Position + Vector3.UnitZ * (metresToWall + 0.1f);
-        // To her right, where it would else stand.
-        if (hasLeaves) _mina.Do(() => new SceneObject("Leaf").Add<MeshRenderer>(leaf => leaf.Mesh = SimpleMesh.Box(0.1f)))
-            .Transform.Position = _mina.Do(() => Camera.Main!.Transform.Position) + new Vector3(0.35f, 0, 0.2f);
         Room.Frames(2);
 
         var camera = AddCamera(_mina);
-        Assert.Equal(hasLeaves, camera.Transform.Position.X < -0.1f);
         var eyes = _mina.Do(() => Camera.Main!.Transform.Position);
         Assert.InRange(camera.Transform.Position.Z, -0.01f, metresToWall);
         foreach (var part in (Vector3[])[new(0, 0.15f, 0), new(-0.2f, -0.25f, 0), new(0.2f, -0.25f, 0)])
