@@ -5,7 +5,7 @@ using Kovra.Netcode;
 namespace Kovra.Network;
 
 /// <summary>Lets a client ask for one of the room's templates by name: confetti, or a drawn line. The server owns what it makes.</summary>
-public sealed partial class NetworkObjectSpawner : BoundedSpawner
+public sealed partial class NetworkObjectSpawner : BoundedComponent
 {
     /// <summary>A long stroke counts once for each so many points.</summary>
     public const int PointsPerThing = 200;

@@ -252,43 +252,17 @@ public sealed class CastingTest : IDisposable
     }
 
     [Fact]
-    public void Of_slides_and_films_in_quick_succession_the_last_comes_and_at_the_right_page_or_place()
+    public void The_ninth_cast_within_seconds_is_refused_and_a_later_one_is_not()
     {
         using var room = new TestRoom(scene: () => MediaKit.AddTv());
         var (mina, jonas) = (room.Enter("Mina"), room.Enter("Jonas"));
         room.ExpectError("Failed to download");
-        for (var number = 1; number <= 12; number++)
-        {
-            mina.Pdf().CmdSetPdf($"slides-{number}.pdf", 10);
-            mina.Pdf().CmdSetPage(number / 2);
-            room.Frames(3);
-        }
-        Assert.NotEqual("slides-12.pdf", jonas.Pdf().pdfUrl);
-        var (shown, page) = (jonas.Pdf().pdfUrl, jonas.Pdf().currentPage);
-        mina.Pdf().CmdSetPage(6);
-        mina.Pdf().CmdNextPage();
-        mina.Pdf().CmdNextPage();
-        mina.Pdf().CmdPreviousPage();
-        room.Seconds(0.3f);
-        Assert.Equal((shown, page), (jonas.Pdf().pdfUrl, jonas.Pdf().currentPage));
+        for (var number = 1; number <= TvController.CastsAtOnce + 1; number++) mina.Pdf().CmdSetPdf($"slides-{number}.pdf", 10);
+        room.Seconds(0.5f);
+        Assert.Equal($"slides-{TvController.CastsAtOnce}.pdf", jonas.Pdf().pdfUrl);
         room.Seconds(TvController.SecondsPerCast);
-        Assert.Equal(("slides-12.pdf", 7), (jonas.Pdf().pdfUrl, jonas.Pdf().currentPage));
-
-        for (var number = 1; number <= 12; number++)
-        {
-            mina.Video().CmdSetUrl($"film-{number}.mp4", 100);
-            mina.Video().CmdPlay();
-            mina.Video().CmdSeek(40);
-            room.Frames(3);
-        }
-        room.Seconds(TvController.SecondsPerCast);
-        Assert.Equal(("film-12.mp4", true), (jonas.Video().videoUrl, jonas.Video().isPlaying));
-        Assert.InRange(jonas.Video().GetCurrentPlaybackTime(), 40, 45);
-
-        mina.Video().CmdSetUrl("too-soon.mp4", 100);
-        jonas.Pdf().CmdSetPdf("newer.pdf", 1);
-        room.Seconds(TvController.SecondsPerCast + 0.5f);
-        Assert.Equal(("newer.pdf", ""), (mina.Pdf().pdfUrl, mina.Video().videoUrl));
+        mina.Pdf().CmdSetPdf("later.pdf", 10);
+        room.Until(() => jonas.Pdf().pdfUrl == "later.pdf");
     }
 
     [Fact]

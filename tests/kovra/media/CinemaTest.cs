@@ -195,7 +195,7 @@ public sealed class CinemaTest
     }
 
     [Fact]
-    public void Of_choices_in_quick_succession_the_last_plays_and_a_flood_of_them_is_bounded()
+    public void Who_chooses_films_without_end_is_refused_and_told_and_others_still_choose()
     {
         using var room = new TestRoom(scene: () => AddCinema(Sea, Lanterns));
         var (eve, jonas) = (room.Enter("Eve"), room.Enter("Jonas"));
@@ -212,30 +212,9 @@ public sealed class CinemaTest
         room.Seconds(0.5f);
         room.Await(() => Films(jonas).IsPrepared);
         Assert.InRange(changes, 2, 16);
-
-        for (var choice = 0; choice < 13; choice++) Films(jonas).RequestSelectVideo(0);
-        Films(jonas).RequestSelectVideo(1);
-        room.Seconds(1.2f);
-        room.Await(() => Films(jonas).IsPrepared);
+        Assert.Contains(eve.All<Label>(), label => label.Text == BoundedComponent.TooFast);
         Assert.EndsWith(Lanterns, Films(jonas).videoPlayer!.Url);
         Assert.True(Films(jonas).videoPlayer!.IsPlaying);
-    }
-
-    [Fact]
-    public void A_pause_that_had_to_wait_does_not_stop_what_somebody_else_has_started_since()
-    {
-        using var room = new TestRoom(scene: () => AddCinema(Sea));
-        var (eve, jonas) = (room.Enter("Eve"), room.Enter("Jonas"));
-        for (var choice = 0; choice < 4; choice++)
-        {
-            Films(eve).CmdPause();
-            Films(eve).CmdPlay();
-        }
-        Films(eve).CmdPause();
-        room.Frames(5);
-        Films(jonas).CmdPlay();
-        room.Seconds(2);
-        Assert.True(Films(jonas).isPlaying);
     }
 
     [Theory]

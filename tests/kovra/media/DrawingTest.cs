@@ -173,7 +173,7 @@ public class DrawingTest
         }
         Assert.Equal(NetworkObjectSpawner.ThingsPerGuest * NetworkObjectSpawner.PointsPerThing,
             room.Server.All<NeworkDrawLine>().Sum(line => line.PointCount));
-        Assert.Contains(eve.All<Label>(), label => label.Text == BoundedSpawner.TooMany);
+        Assert.Contains(eve.All<Label>(), label => label.Text == BoundedComponent.TooMany);
     }
 
     [Theory]

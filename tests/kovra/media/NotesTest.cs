@@ -57,12 +57,12 @@ public class NotesTest
         eve.Find<NetworkNoteSpawner>().Refused.AddListener(told.Add);
         Flood(eve, 500, seconds: 0.5f);
         Assert.Equal(NetworkNoteSpawner.NotesAtOnce, Notes(room.Server).Count);
-        Assert.Equal(BoundedSpawner.TooFast, told[0]);
+        Assert.Equal(BoundedComponent.TooFast, told[0]);
         Assert.InRange(told.Count, 1, 4);
 
         Fill(eve);
         Assert.Equal(NetworkNoteSpawner.NotesPerGuest, Notes(room.Server).Count);
-        Assert.Equal(BoundedSpawner.TooMany, told[^1]);
+        Assert.Equal(BoundedComponent.TooMany, told[^1]);
 
         Fill(room.Enter("Eve again"));
         var mina = room.Enter("Mina");

@@ -140,13 +140,6 @@ public sealed class TvRulesTest
         room.Seconds(0.3f);
         Assert.All([jonas, late], person => Assert.Equal(day, LightOf(person)));
 
-        // Who tries them all one after the other ends with the last of each.
-        for (var choice = 0; choice < 17; choice++) Skies(late).CmdSetSkybox(choice % 2);
-        Skies(late).CmdSetCubemap(2);
-        Skies(late).CmdSetSkybox(2);
-        room.Seconds(1.5f);
-        Assert.Equal((2, 2), (Skies(jonas).CurrentSkyboxIndex, Skies(jonas).CurrentCubemapIndex));
-
         static NetworkSkyboxController Skies(RoomPeer peer) => peer.Find<NetworkSkyboxController>();
 
         static (string Sky, float Sun, Color Fill) LightOf(RoomPeer peer) =>

@@ -282,6 +282,11 @@ public sealed class TabletAppsTest
         jonas.OpenApp("Sky");
         jonas.Press("Btn_Cubemap_2");
         place.Room.Until(() => picker.currentCubemapImage.Enabled);
+
+        for (var choice = 0; choice < 10; choice++) mina.Find<NetworkSkyboxController>().CmdSetCubemap(2);
+        mina.Press("Btn_Cubemap_0");
+        place.Room.Until(() => mina.Reads(BoundedComponent.TooFast));
+        Assert.True(picker.currentCubemapImage.Enabled, "What the room still has is marked.");
     }
 
     [Fact]

@@ -113,10 +113,10 @@ public sealed class TabletCameraTest : IDisposable
     [Fact]
     public void Who_takes_out_cameras_faster_than_the_room_allows_reads_why_no_more_come()
     {
-        while (!_mina.Reads(BoundedSpawner.TooFast))
+        while (!_mina.Reads(BoundedComponent.TooFast))
         {
             _mina.Press("AddCamera");
-            Room.Until(() => CamerasOf(_mina).Count > 0 || _mina.Reads(BoundedSpawner.TooFast));
+            Room.Until(() => CamerasOf(_mina).Count > 0 || _mina.Reads(BoundedComponent.TooFast));
             if (CamerasOf(_mina).Count > 0) _mina.Press("Delete");
             Room.Until(() => CamerasOf(_mina).Count == 0);
         }

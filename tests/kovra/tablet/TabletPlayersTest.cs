@@ -1,4 +1,5 @@
 using Kovra.Engine;
+using Kovra.Network;
 using Kovra.Tests.Media;
 using Kovra.UI;
 
@@ -93,10 +94,13 @@ public sealed class TabletPlayersTest : IDisposable
         Assert.Equal(1, Room.Server.Pdf().currentPage);
     }
 
-    [Fact]
-    public void A_cast_that_no_screen_takes_ends_with_a_word()
+    [Theory]
+    [InlineData("Signed.pdf", 0)]
+    [InlineData("Agenda.pdf", TvController.CastsAtOnce)]
+    public void A_cast_that_no_screen_takes_ends_with_a_word(string file, int castsBefore)
     {
-        var slides = _place.OpenSlides(_mina, "Signed.pdf");
+        for (var cast = 0; cast < castsBefore; cast++) _mina.Pdf().CmdSetPdf("demo-sample.pdf", 2);
+        var slides = _place.OpenSlides(_mina, file);
         _mina.Press("Cast");
         Room.Until(() => !slides.isCasting);
         Assert.True(_mina.Reads("The screen did not take your cast"));

@@ -69,6 +69,8 @@ public sealed partial class Network360VideoController
         audioSource?.SpatialBlend = 0;
         audioSource?.BypassEffects = true;
         ApplyLocalAudioAudible();
+        // In this seat nobody has a tablet out.
+        Refused.AddListener(static reason => Kovra.UI.HostNotice.Show(reason));
         _surface = new Video360Surface(SceneObject, skyboxMaterialTemplate, useInteriorSphere ? interiorSphereRadius : null);
         if (videoPlayer == null) return;
         videoPlayer.SoundSource = audioSource;

@@ -7,7 +7,7 @@ using Kovra.Network;
 /// has drifted. The other half of this class is what a client does.
 /// </summary>
 [OpenToScripts, OpenToPacks]
-public sealed partial class Network360VideoController : NetworkComponent
+public sealed partial class Network360VideoController : BoundedComponent
 {
     /// <summary>Seconds before the end from which playing begins anew.</summary>
     private const float RewindMargin = 0.1f;
@@ -25,7 +25,7 @@ public sealed partial class Network360VideoController : NetworkComponent
     [ClosedToScripts] public float videoSyncInterval = 2, syncThreshold = 2;
 
     // Anybody may work the cinema, and each choice makes everybody load a film.
-    private readonly PacedChoices _choices = new(atOnce: 8, perSecond: 1);
+    private readonly GuestAllowance _choices = new(atOnce: 8, perSecond: 1);
     private double _serverStartTime, _serverPauseTime;
     private Routine? _timeMessages;
 
@@ -88,36 +88,36 @@ public sealed partial class Network360VideoController : NetworkComponent
         _timeMessages = StartRoutine(SendTimeMessages());
     }
 
-    protected override void Tick() => _choices.Tick();
-
-    private void RunCmdSelectVideo(int index) => _choices.Replace(Sender, () => InternalSelectVideo(index, autoplay: true));
+    private void RunCmdSelectVideo(int index)
+    {
+        if (Admits(Sender, _choices)) InternalSelectVideo(index, autoplay: true);
+    }
 
     private void RunCmdSetUrl(string? url, double duration)
     {
-        _choices.Replace(Sender, () =>
+        if (!Admits(Sender, _choices)) return;
+        var index = FindIndexByUrl(url);
+        if (index < 0)
         {
-            var index = FindIndexByUrl(url);
-            if (index < 0)
-            {
-                Log.Warning($"[Network360VideoController] URL not in playlist: {PeerText.OneLine(url)}");
-                return;
-            }
-            InternalSelectVideo(index, autoplay: true);
-            serverVideoDuration = duration;
-        });
+            Log.Warning($"[Network360VideoController] URL not in playlist: {PeerText.OneLine(url)}");
+            return;
+        }
+        InternalSelectVideo(index, autoplay: true);
+        serverVideoDuration = duration;
     }
 
-    private void RunCmdPlay() => _choices.Make(Sender, InternalPlayViaServer, nameof(isPlaying));
-
-    private void RunCmdPause() => _choices.Make(Sender, InternalPauseViaServer, nameof(isPlaying));
-
-    private void InternalPlayViaServer()
+    private void RunCmdPlay()
     {
-        if (isPlaying) return;
+        if (isPlaying || !Admits(Sender, _choices)) return;
         if (!LoopsOneVideo && VideoLength > 0 && _serverPauseTime >= VideoLength - RewindMargin) _serverPauseTime = 0;
         isPlaying = true;
         _serverStartTime = NetworkClock.Now - _serverPauseTime;
         RpcPlay();
+    }
+
+    private void RunCmdPause()
+    {
+        if (isPlaying && Admits(Sender, _choices)) InternalPauseViaServer();
     }
 
     /// <summary>Every client reports the same end. Those who come after the first find a film that has only just begun.</summary>

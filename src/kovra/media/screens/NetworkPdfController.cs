@@ -68,30 +68,20 @@ public sealed partial class NetworkPdfController : TvController
 
     private void RunCmdSetPdf(string? url, int pageCount)
     {
-        if (SharedAddress.ForOthers(url) is not { } address || !SenderCanControl) return;
-        Casts.Replace(Sender, () =>
-        {
-            pdfUrl = address;
-            serverPageCount = pageCount;
-            currentPage = 0;
-            StopOthersOnThisTv();
-        });
+        if (SharedAddress.ForOthers(url) is not { } address || !SenderCanControl || !Casts.TryTake(Sender)) return;
+        pdfUrl = address;
+        serverPageCount = pageCount;
+        currentPage = 0;
+        StopOthersOnThisTv();
     }
 
-    private void RunCmdNextPage() => TurnPage(static shown => shown + 1);
+    private void RunCmdNextPage() => RunCmdSetPage(currentPage + 1);
 
-    private void RunCmdPreviousPage() => TurnPage(static shown => shown - 1);
+    private void RunCmdPreviousPage() => RunCmdSetPage(currentPage - 1);
 
-    private void RunCmdSetPage(int pageIndex) => TurnPage(_ => pageIndex);
-
-    /// <param name="from">Gets the page that is up when the sender's document has had its turn.</param>
-    private void TurnPage(Func<int, int> from)
+    private void RunCmdSetPage(int pageIndex)
     {
-        if (!SenderCanControl) return;
-        Casts.Follow(Sender, () =>
-        {
-            if (serverPageCount > 0) currentPage = Math.Clamp(from(currentPage), 0, serverPageCount - 1);
-        });
+        if (SenderCanControl && serverPageCount > 0) currentPage = Math.Clamp(pageIndex, 0, serverPageCount - 1);
     }
 
     private void RunCmdStop()
@@ -101,7 +91,6 @@ public sealed partial class NetworkPdfController : TvController
 
     private void InternalStop()
     {
-        Casts.Forget();
         pdfUrl = "";
         serverPageCount = 0;
         currentPage = 0;

@@ -131,27 +131,24 @@ public sealed partial class NetworkVideoController : TvController
 
     private void RunCmdSetUrl(string? url, double duration)
     {
-        if (SenderCanControl) Casts.Replace(Sender, () => InternalSetUrl(url, duration));
+        if (SenderCanControl && Casts.TryTake(Sender)) InternalSetUrl(url, duration);
     }
 
     private void RunCmdPlay()
     {
-        if (SenderCanControl) Casts.Follow(Sender, InternalPlay);
+        if (SenderCanControl) InternalPlay();
     }
 
     private void RunCmdPause()
     {
-        if (SenderCanControl) Casts.Follow(Sender, InternalPause);
+        if (SenderCanControl) InternalPause();
     }
 
     private void RunCmdSeek(float time)
     {
         if (!SenderCanControl) return;
-        Casts.Follow(Sender, () =>
-        {
-            SetPosition(time);
-            _dueCalls |= Calls.Seek;
-        });
+        SetPosition(time);
+        _dueCalls |= Calls.Seek;
     }
 
     private void RunCmdSetVolume(float volume)
@@ -194,7 +191,6 @@ public sealed partial class NetworkVideoController : TvController
 
     private void InternalStop()
     {
-        Casts.Forget();
         var hadVideo = !string.IsNullOrEmpty(videoUrl);
         isPlaying = false;
         SetPosition(0);

@@ -31,7 +31,7 @@ public abstract class TvController : NetworkComponent, IRoomTvRealm
     protected abstract (TextureImage? First, TextureImage? Second, Renderer? Renderer) Displays { get; }
 
     /// <summary>On the server.</summary>
-    private protected PacedChoices Casts { get; } = new(CastsAtOnce, 1.0 / SecondsPerCast);
+    private protected GuestAllowance Casts { get; } = new(CastsAtOnce, 1.0 / SecondsPerCast);
 
     /// <summary>On a client whose user has gone to another realm.</summary>
     [ClosedToScripts] public void RefreshRealmVisibility() => ShowWhatIsCast();
@@ -82,8 +82,6 @@ public abstract class TvController : NetworkComponent, IRoomTvRealm
     }
 
     protected override void OnCreated() => ResolveTvRealmId();
-
-    protected override void Tick() => Casts.Tick();
 
     protected override void OnEnabled()
     {

@@ -5,7 +5,7 @@ using Kovra.Netcode;
 namespace Kovra.Network;
 
 /// <summary>A spawner of things that appear before whoever brings them. A room may say where; else the tablet does.</summary>
-public abstract class PlacingSpawner : BoundedSpawner
+public abstract class PlacingSpawner : BoundedComponent
 {
     /// <summary>Metres ahead.</summary>
     [OpenToPacks] public float? spawnDistance;

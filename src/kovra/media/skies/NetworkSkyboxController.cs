@@ -5,7 +5,7 @@ namespace Kovra.Network;
 
 /// <summary>The themes of a room, and two shared choices among them: its sky, and what its cube-map surfaces show.</summary>
 [OpenToScripts, OpenToPacks]
-public sealed partial class NetworkSkyboxController : NetworkComponent
+public sealed partial class NetworkSkyboxController : BoundedComponent
 {
     private const string SurfaceShader = "Custom/CubemapUnlit", SurfaceCube = "_Cube";
     private static readonly string[] CubeProperties = ["_Tex", SurfaceCube, Material.MainTexture];
@@ -17,7 +17,7 @@ public sealed partial class NetworkSkyboxController : NetworkComponent
     [ClosedToScripts] public Renderer[] cubemapUnlitRenderers = [];
 
     // A new sky has every client measure the light of the room again.
-    private readonly PacedChoices _choices = new(atOnce: 10, perSecond: 1);
+    private readonly GuestAllowance _choices = new(atOnce: 10, perSecond: 1);
     private RoomLighting? _lighting;
 
     [Synced(Hook = nameof(OnSkyboxIndexChanged))] private partial int currentSkyboxIndex { get; set; }
@@ -42,8 +42,6 @@ public sealed partial class NetworkSkyboxController : NetworkComponent
 
     protected override void OnCreated() => SceneSingleton.Register(this);
 
-    protected override void Tick() => _choices.Tick();
-
     protected override void OnStartClient()
     {
         if (currentSkyboxIndex != 0) ApplySkybox(currentSkyboxIndex);
@@ -54,16 +52,16 @@ public sealed partial class NetworkSkyboxController : NetworkComponent
 
     private void RunCmdSetSkybox(int index)
     {
-        if (SenderCanChoose(index)) _choices.Make(Sender, () => currentSkyboxIndex = index);
+        if (SenderCanChoose(index)) currentSkyboxIndex = index;
     }
 
     private void RunCmdSetCubemap(int index)
     {
-        if (SenderCanChoose(index)) _choices.Make(Sender, () => currentCubemapIndex = index);
+        if (SenderCanChoose(index)) currentCubemapIndex = index;
     }
 
     private bool SenderCanChoose(int index) =>
-        RoomPermissionHelper.ServerConnectionCanSetTheme(Sender) && index >= 0 && index < skyboxItems.Count;
+        RoomPermissionHelper.ServerConnectionCanSetTheme(Sender) && index >= 0 && index < skyboxItems.Count && Admits(Sender, _choices);
 
     private void OnSkyboxIndexChanged(int before, int now)
     {

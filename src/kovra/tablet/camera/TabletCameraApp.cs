@@ -9,7 +9,7 @@ namespace Kovra.UI;
 /// The camera app as far as the server knows it: it sets cameras up in the room and takes them away. It stands on the player,
 /// because its page, <see cref="TabletCameraPage"/>, exists on the owner's client alone.
 /// </summary>
-public sealed partial class TabletCameraApp : BoundedSpawner
+public sealed partial class TabletCameraApp : BoundedComponent
 {
     public Template? sceneCameraTemplate;
     public int maxCameras = 4;

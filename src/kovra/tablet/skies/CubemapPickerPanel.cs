@@ -45,6 +45,7 @@ public sealed class CubemapPickerPanel : Behaviour
             return;
         }
         _listening.To(skies?.CubemapChanged, RefreshCurrentCubemapImage);
+        _listening.To(skies?.Refused, _ => RefreshCurrentCubemapImage(skies!.CurrentCubemapIndex));
         GenerateButtons();
         RefreshCurrentCubemapImage(skies?.CurrentCubemapIndex ?? 0);
     }

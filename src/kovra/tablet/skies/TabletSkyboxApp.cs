@@ -24,6 +24,7 @@ public sealed class TabletSkyboxApp : Behaviour, TabletApp.IOptional
             var buttons = new SkyButtons(skies, buttonTemplate, buttonsContainer, "Btn_Skybox_", OnSkyboxButtonClicked);
             buttons.ShowChosen(skies.CurrentSkyboxIndex);
             _listening.To(skies.SkyboxChanged, buttons.ShowChosen);
+            _listening.To(skies.Refused, TabletNotice.ShowRefusal);
         }
     }
 

@@ -3,8 +3,8 @@ using Kovra.Netcode;
 
 namespace Kovra.Network;
 
-/// <summary>A spawner that tells a guest who has met one of its limits.</summary>
-public abstract partial class BoundedSpawner : NetworkComponent
+/// <summary>Makes everybody else work at the word of a guest, and tells one who has met its limits.</summary>
+public abstract partial class BoundedComponent : NetworkComponent
 {
     public const string TooFast = "That was a lot at once. Try again in a few seconds.";
     public const string TooMany = "There is no room for more of these. Delete one first.";
@@ -12,7 +12,7 @@ public abstract partial class BoundedSpawner : NetworkComponent
     private readonly GuestAllowance _answers = new(atOnce: 3, perSecond: 1);
 
     /// <summary>On the client that asked: <see cref="TooFast"/> or <see cref="TooMany"/>, which the languages translate.</summary>
-    [NotInScenes] public SceneEvent<string> Refused { get; } = new();
+    [NotInScenes, ClosedToScripts] public SceneEvent<string> Refused { get; } = new();
 
     [TargetCall] private partial void TargetRefuse(NetworkConnection target, bool isFull);
 
@@ -22,10 +22,10 @@ public abstract partial class BoundedSpawner : NetworkComponent
     }
 
     /// <summary>The rate comes first: counting what is in the room is the dearer test.</summary>
-    private protected bool Admits(NetworkConnection? guest, GuestAllowance rate, SpawnQuota quota, float cost = 1)
+    private protected bool Admits(NetworkConnection? guest, GuestAllowance rate, SpawnQuota? quota = null, float cost = 1)
     {
         var isInTime = rate.TryTake(guest, cost);
-        if (isInTime && quota.HasRoomFor(guest, cost)) return true;
+        if (isInTime && quota?.HasRoomFor(guest, cost) != false) return true;
         Refuse(guest, isFull: isInTime);
         return false;
     }
