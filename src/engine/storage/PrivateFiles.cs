@@ -6,6 +6,9 @@ internal static class PrivateFiles
     private const UnixFileMode OwnerOnly = UnixFileMode.UserRead | UnixFileMode.UserWrite;
     private const string Unfinished = ".new";
 
+    /// <summary>Bytes of which a frame can wait until the disk has them. Only caches are larger, and a power cut may cost one.</summary>
+    private const long LargestFlushed = 1 << 16;
+
     /// <summary>A folder that exists already keeps its rights: it may be one that others have to enter.</summary>
     public static void MakeFolder(string path)
     {
@@ -23,7 +26,7 @@ internal static class PrivateFiles
         return file;
     }
 
-    /// <summary>Either the old or the new content stands there, whenever the process or the power ends.</summary>
+    /// <summary>Either the old or the new content stands there, whenever the process ends, and for small files also the power.</summary>
     public static void Replace(string path, Action<Stream> write)
     {
         var next = path + Unfinished;
@@ -34,7 +37,7 @@ internal static class PrivateFiles
             {
                 write(buffer);
                 buffer.Flush();
-                file.Flush(flushToDisk: true);
+                if (file.Length <= LargestFlushed) file.Flush(flushToDisk: true);
             }
             FileMoves.Replace(path, next);
         }
