@@ -66,11 +66,12 @@ public sealed class TabletSpawnPoint : Behaviour
         int CountInTheWay(Vector3 point) => Parts.Sum(part =>
         {
             var hits = new RayHit[8];
-            var sight = new Ray(eyes.Position, point + Vector3.Transform(new Vector3(part * size, 0), facing) - eyes.Position);
-            var reach = MathF.Max(FarthestPicture, Vector3.Distance(eyes.Position, point));
+            var way = point + Vector3.Transform(new Vector3(part * size, 0), facing) - eyes.Position;
+            var reach = MathF.Max(FarthestPicture, way.Length());
             // What gives way has held its place for the next one.
             var layers = giving == null ? things | 1 << Layers.IgnoredByRays : things;
-            return hits.Take(Physics.RayCastAll(sight, hits, reach, layers, alsoTriggers: true)).Count(hit => hit.SceneObject != giving);
+            var count = Physics.RayCastAll(new Ray(eyes.Position, way), hits, reach, layers, alsoTriggers: true);
+            return hits.Take(count).Count(hit => hit.SceneObject != giving);
         });
     }
 
