@@ -187,6 +187,17 @@ public class PointerTest
         Assert.Null(left.Rect.ScreenPoint);
     }
 
+    [Fact]
+    public void What_lies_on_a_canvas_that_is_switched_off_within_another_is_nowhere_on_the_screen()
+    {
+        using var screen = new TestScreen();
+        var button = screen.Add<Button>("button", 0);
+        var sheet = button.SceneObject.Add<Canvas>();
+        Assert.NotNull(button.Rect.ScreenPoint);
+        sheet.Enabled = false;
+        Assert.Null(button.Rect.ScreenPoint);
+    }
+
     private static Count Counted(TestScreen screen, string name, float x) => new(screen.Add<Button>(name, x));
 
     private sealed class Count

@@ -21,9 +21,11 @@ public sealed class WorkshopTest
         foreach (var isOut in (bool[])[false, true, false])
         {
             room.Seconds(0.5f);
-            Assert.Equal((!isOut, !isOut), (list.checklistPanel!.Active, list.androidButton!.SceneObject.Active));
+            Assert.Equal((!isOut, !isOut), mina.Do(() => (IsSeen(list.checklistPanel!), IsSeen(list.androidButton!.SceneObject))));
             mina.TakeOutTablet();
         }
+
+        static bool IsSeen(SceneObject part) => ((RectTransform)part.Transform).ScreenPoint != null;
     }
 
     [Fact]

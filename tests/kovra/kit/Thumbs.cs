@@ -13,7 +13,7 @@ public sealed class Thumbs(TestRoom room, Person person)
     private Vector2 Window => person.Input.WindowSize;
 
     /// <summary>Whether a button of the phone's controls is there to be pressed.</summary>
-    public bool Sees(string button) => person.Find<Button>(button).IsActive;
+    public bool Sees(string button) => person.Do(() => person.Find<Button>(button).Rect.ScreenPoint != null);
 
     public string LabelOf(string button) => person.Find<Button>(button).SceneObject.FindInChildren<Label>(alsoInactive: true)!.Text;
 

@@ -150,6 +150,21 @@ public class DesktopKeysTest
     }
 
     [Fact]
+    public void The_hints_for_a_held_thing_give_way_to_the_tablet_and_come_back()
+    {
+        using var room = new TestRoom(scene: () => Things.AddBox());
+        var mina = room.EnterDesktop();
+        mina.Click(mina.Input.WindowSize / 2);
+        var keys = (RectTransform)mina.Own<HoldingHints>().keys!.Transform;
+        foreach (var isOut in (bool[])[false, true, false])
+        {
+            room.Seconds(0.5f);
+            Assert.Equal(!isOut, mina.Do(() => keys.ScreenPoint != null));
+            mina.Tap(Key.T);
+        }
+    }
+
+    [Fact]
     public void The_Persian_hints_for_a_held_thing_do_not_lie_over_the_open_help()
     {
         using var room = new TestRoom(scene: () => Things.AddBox());

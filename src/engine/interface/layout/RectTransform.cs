@@ -171,7 +171,7 @@ public sealed class RectTransform : Transform, IOnScreen
     {
         get
         {
-            if (!SceneObject.Active || RootCanvas is not { IsShown: true } canvas) return null;
+            if (!SceneObject.Active || IsHidden || RootCanvas is not { } canvas) return null;
             LayOutNow(); // Without a window nothing else may have asked for it.
             return canvas.ToScreen(ToWorldPoint(new Vector3(Rect.Center, 0)));
         }
@@ -278,6 +278,9 @@ public sealed class RectTransform : Transform, IOnScreen
         _rect = new Rect(-pivot.X * size.X, -pivot.Y * size.Y, size.X, size.Y);
         SetLocalQuietly(new Vector3(place, _depth));
     }
+
+    /// <summary>By a canvas above that is switched off.</summary>
+    private bool IsHidden => SceneObject.Find<Canvas>() is { Enabled: false } || Parent is RectTransform { IsHidden: true };
 
     private bool IsMirroredByParent => Mirrors && Parent is RectTransform { IsMirrored: true };
 

@@ -108,8 +108,5 @@ public sealed class GeneratorPlatformTaskListUI : Behaviour
     protected override void LateTick()
     {
         if (IsFlatChecklistVisible && _phoneHints.OrNone() is { AreCovered: false }) HideChecklist();
-        var isCovered = FirstPersonPlayer.HasOwnTabletOut;
-        checklistPanel?.ActiveSelf = IsFlatChecklistVisible && !isCovered;
-        if (SceneObject.World.Settings.Device == DeviceKind.Phone) androidButton?.SceneObject.ActiveSelf = !isCovered;
     }
 }

@@ -12,7 +12,7 @@ public sealed class HoldingHints : Behaviour
 
     protected override void LateTick()
     {
-        var isHolding = _hand is { IsHoldingObject: true, characterController.IsTabletVisible: false };
+        var isHolding = _hand is { IsHoldingObject: true };
         var usesGizmo = isHolding && _hand!.IsAnyGizmoActive();
         keys?.ActiveSelf = isHolding && !usesGizmo;
         gizmoKeys?.ActiveSelf = usesGizmo;

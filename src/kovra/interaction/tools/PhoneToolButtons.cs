@@ -1,10 +1,9 @@
 using Kovra.Engine;
 using Kovra.Netcode;
 
-/// <summary>How the laser and confetti buttons of a phone look: lit, pale while they must wait, and out of the tablet's way.</summary>
+/// <summary>How the laser and confetti buttons of a phone look: lit, or pale while they must wait.</summary>
 public sealed class PhoneToolButtons : Behaviour
 {
-    public SceneObject? buttons;
     public Image? laserPlate, confettiSign;
     public Color inactiveColor, activeColor;
 
@@ -14,7 +13,6 @@ public sealed class PhoneToolButtons : Behaviour
     {
         var player = NetworkClient.LocalPlayer?.Find<Android_NetworkCharacterController>();
         _confetti = _confetti.OrNone() ?? player?.SceneObject.FindInChildren<ConffetiBlast>();
-        buttons?.ActiveSelf = player is not { IsTabletVisible: true };
         laserPlate?.Color = player is { IsLaserVisible: true } ? activeColor : inactiveColor;
         confettiSign?.Color = Theme.Text.WithAlpha(_confetti is { SecondsToWait: > 0 } ? 0.35f : 1);
     }

@@ -37,7 +37,7 @@ public sealed class CinemaControls : Behaviour
         var seat = player?.networkSit is { Is360Seat: true } taken ? taken : null;
         var videos = seat?.CinemaZone?.VideoController;
         var isInView = player?.View360 is { IsActive: true };
-        bar?.ActiveSelf = seat != null && !FirstPersonPlayer.HasOwnTabletOut && (isInView || viewButton != null);
+        bar?.ActiveSelf = seat != null && (isInView || viewButton != null);
 
         var state = (seat, isInView, videos?.CurrentVideoIndex ?? -1, LocalizationManager.CurrentLang);
         if (seat == null || state == _shown) return;

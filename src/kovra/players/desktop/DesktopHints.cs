@@ -18,7 +18,7 @@ public sealed class DesktopHints : Behaviour
 
     private Windows_InfoPanelToggle? _help;
     private Windows_NetworkCharacterController? _player;
-    private bool _hadTablet, _showsEscape;
+    private bool _showsEscape;
     private float _cinemaHintLeft = SecondsOfCinemaHint;
     private string[] _keyNames = [];
 
@@ -28,15 +28,16 @@ public sealed class DesktopHints : Behaviour
         _player = SceneObject.FindInParents<Windows_NetworkCharacterController>();
         if (_help != null) helpButton?.Clicked.AddListener(_help.Toggle);
         if (_player != null) tabletButton?.Clicked.AddListener(_player.ToggleTablet);
+        // The help would lie over its buttons, the way out of the room among them.
+        _player?.TabletVisibilityChanged.AddListener(isOut =>
+        {
+            if (isOut) _help?.Close();
+        });
         _keyNames = [.. keys.Select(key => key?.Text ?? "")];
     }
 
     protected override void LateTick()
     {
-        // The help would lie over the tablet's buttons, the way out of the room among them.
-        var hasTablet = _player is { IsTabletVisible: true };
-        if (hasTablet && !_hadTablet) _help?.Close();
-        _hadTablet = hasTablet;
         tabletButton?.SceneObject.ActiveSelf = _player is { HasTabletKey: true };
         _cinemaHintLeft = _player is { HasTabletKey: true } ? SecondsOfCinemaHint : _cinemaHintLeft - Time.UnscaledDelta;
         cinemaHint?.ActiveSelf = _cinemaHintLeft > 0 && _player is { HasTabletKey: false, View360: not { isActive: true } };

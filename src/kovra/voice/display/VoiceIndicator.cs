@@ -35,14 +35,15 @@ public sealed class VoiceIndicator : FollowsLanguage
     {
         button?.Clicked.AddListener(OnClicked);
         if (SceneObject.FindInParents<IHeadsetBody>() is { } user) _floating = new SignBeforeEyes(Find<Canvas>()!, user);
-        if (SceneObject.World.Settings.Device == DeviceKind.Phone) news?.AnchoredPosition = PlaceOfNewsOnPhone;
+        if (SceneObject.World.Settings.Device != DeviceKind.Phone) return;
+        news?.AnchoredPosition = PlaceOfNewsOnPhone;
+        // Elsewhere the tablet leaves room for it.
+        SceneObject.Add<AwayWhileTabletIsOut>();
     }
 
     protected override void LateTick()
     {
         if (_voice == null) return;
-        // The tablet fills a phone's screen, and has a mute button of its own.
-        Find<Canvas>()?.Enabled = !Android_TabletModifyGate.IsBlocking;
         if (StateOf(_voice) is var state && state != State)
         {
             State = state;

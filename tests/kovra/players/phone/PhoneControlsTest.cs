@@ -82,7 +82,7 @@ public class PhoneControlsTest
     }
 
     [Fact]
-    public void The_tablet_hides_the_buttons_and_blocks_changes_until_it_is_put_away()
+    public void The_tablet_hides_what_lies_over_the_room_and_blocks_changes_until_it_is_put_away()
     {
         using var room = new TestRoom();
         var (mina, thumbs) = room.EnterPhone();
@@ -92,6 +92,7 @@ public class PhoneControlsTest
             thumbs.Tap("Tablet_Button");
             room.Seconds(0.5f);
             Assert.Equal((isOpen, !isOpen), (mina.OnServer.IsTabletVisible, thumbs.Sees("Jump_Button")));
+            Assert.Equal((!isOpen, !isOpen), (thumbs.Sees("Laser_Button"), thumbs.Sees(mina.Own<VoiceIndicator>().button!.Name)));
             Assert.Equal(isOpen, mina.Do(() => Android_TabletModifyGate.IsBlocking));
             Assert.Equal(isOpen ? button.activeColor : button.inactiveColor, button.buttonBackground!.Color);
         }

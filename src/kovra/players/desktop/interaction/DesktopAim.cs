@@ -27,7 +27,7 @@ public sealed class DesktopAim : Behaviour
         if (click != _clickShown) ShowClick(click.Item1);
         _clickShown = click;
 
-        var canLeave = NetworkSitsManager.Instance?.CanLeaveSeatWithKey(player) == true && !player.IsTabletVisible;
+        var canLeave = NetworkSitsManager.Instance?.CanLeaveSeatWithKey(player) == true;
         var seat = canLeave ? player.networkSit : null;
         var sitting = (seat, isIn360View, seat?.CinemaZone?.videoController?.CurrentVideoIndex ?? 0, language);
         if (sitting != _seatShown) Show(seatPrompt, seat?.GetSeatedPrompt(player));
