@@ -33,7 +33,7 @@ public sealed class WorkshopTest
     {
         using var room = Open();
         var mina = room.Enter("Mina", DeviceKind.Phone);
-        var (list, help) = (mina.Find<GeneratorPlatformTaskListUI>(), mina.Find<PhoneHints>());
+        var (list, help) = (mina.Find<GeneratorPlatformTaskListUI>(), mina.Find<FoldingHelp>());
         AssertShown(hints: true, tasks: false);
         mina.Click(list.androidButton!);
         AssertShown(hints: false, tasks: true);
@@ -47,7 +47,7 @@ public sealed class WorkshopTest
         void AssertShown(bool hints, bool tasks)
         {
             room.Seconds(0.3f);
-            Assert.Equal((hints, hints, tasks), (help.walkHint!.Active, help.lookHint!.Active, list.checklistPanel!.Active));
+            Assert.Equal((hints, hints, tasks), (help.parts[0].Active, help.parts[1].Active, list.checklistPanel!.Active));
         }
     }
 

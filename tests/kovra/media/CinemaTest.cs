@@ -81,12 +81,14 @@ public sealed class CinemaTest
         using var room = new TestRoom(room: "Cinema");
         var mina = room.EnterDesktop();
         var hints = mina.Own<DesktopHints>();
-        var (hint, advice) = (hints.tabletButton!.SceneObject, hints.cinemaHint!);
+        var (hint, advice) = (hints.tabletButton!.SceneObject, mina.Own<FoldingHelp>().parts[0]);
         mina.Tap(Key.T);
         Assert.False(hint.Active || mina.Player.IsTabletVisible);
         Assert.True(advice.Active);
-        room.Seconds(16);
+        room.Seconds(25);
         Assert.False(advice.Active);
+        mina.Tap(Key.C);
+        Assert.True(hints.cinemaHints[1].Active);
 
         mina.Tap(Key.Space);
         room.Seconds(0.5f);

@@ -18,7 +18,8 @@ public sealed class GeneratorPlatformTaskListUI : Behaviour
     /// <summary>Left empty, it is found below the panel.</summary>
     public Transform? manualChecklistContentRoot;
 
-    private PhoneHints? _phoneHints;
+    /// <summary>Lies below the panel, so that only one of them is shown.</summary>
+    private FoldingHelp? _help;
     private Transform? _headsetChecklistPanel, _headsetManualChecklistContentRoot;
 
     /// <summary>Null in a room without a checklist.</summary>
@@ -53,8 +54,8 @@ public sealed class GeneratorPlatformTaskListUI : Behaviour
     {
         IsFlatChecklistVisible = true;
         checklistPanel?.ActiveSelf = true;
-        _phoneHints = Search.First<PhoneHints>();
-        _phoneHints?.AreCovered = true;
+        _help = Search.First<FoldingHelp>();
+        _help?.Enabled = false;
         Mirror?.SyncNow();
     }
 
@@ -62,7 +63,7 @@ public sealed class GeneratorPlatformTaskListUI : Behaviour
     {
         IsFlatChecklistVisible = false;
         checklistPanel?.ActiveSelf = false;
-        _phoneHints.OrNone()?.AreCovered = false;
+        _help.OrNone()?.Enabled = true;
     }
 
     public void RegisterHeadsetChecklist(Transform? panelRoot, Transform? manualRoot)
@@ -107,6 +108,6 @@ public sealed class GeneratorPlatformTaskListUI : Behaviour
 
     protected override void LateTick()
     {
-        if (IsFlatChecklistVisible && _phoneHints.OrNone() is { AreCovered: false }) HideChecklist();
+        if (IsFlatChecklistVisible && _help.OrNone() is { Enabled: true }) HideChecklist();
     }
 }

@@ -70,7 +70,7 @@ public sealed partial class Network360VideoController
         audioSource?.BypassEffects = true;
         ApplyLocalAudioAudible();
         // In this seat nobody has a tablet out.
-        Refused.AddListener(static reason => Kovra.UI.HostNotice.Show(reason));
+        Refused.AddListener(static reason => RoomNotice.Show(reason));
         _surface = new Video360Surface(SceneObject, skyboxMaterialTemplate, useInteriorSphere ? interiorSphereRadius : null);
         if (videoPlayer == null) return;
         videoPlayer.SoundSource = audioSource;

@@ -6,20 +6,17 @@ using Kovra.Engine;
 /// </summary>
 public sealed class DesktopHints : Behaviour
 {
-    private const float SecondsOfCinemaHint = 15;
-
     public Button? helpButton, tabletButton;
 
     /// <summary>The keys of the two buttons. While somebody writes, they are letters until Escape.</summary>
     public Label?[] keys = [];
 
-    /// <summary>In a cinema's seat the tablet stays away, and with it the usual way to mute. Told for a while.</summary>
-    public SceneObject? cinemaHint;
+    /// <summary>In a cinema's seat the tablet stays away, and with it the usual way to mute.</summary>
+    public SceneObject[] cinemaHints = [];
 
     private Windows_InfoPanelToggle? _help;
     private Windows_NetworkCharacterController? _player;
     private bool _showsEscape;
-    private float _cinemaHintLeft = SecondsOfCinemaHint;
     private string[] _keyNames = [];
 
     protected override void OnStarted()
@@ -39,8 +36,7 @@ public sealed class DesktopHints : Behaviour
     protected override void LateTick()
     {
         tabletButton?.SceneObject.ActiveSelf = _player is { HasTabletKey: true };
-        _cinemaHintLeft = _player is { HasTabletKey: true } ? SecondsOfCinemaHint : _cinemaHintLeft - Time.UnscaledDelta;
-        cinemaHint?.ActiveSelf = _cinemaHintLeft > 0 && _player is { HasTabletKey: false, View360: not { isActive: true } };
+        foreach (var hint in cinemaHints) hint.ActiveSelf = _player is { HasTabletKey: false, View360: not { isActive: true } };
         ShowEscape(WindowsInputGate.IsTypingInUI());
     }
 

@@ -138,38 +138,20 @@ public sealed class HeadsetTabletTest : IDisposable
     }
 
     [Fact]
-    public void Help_that_was_folded_stays_so_in_the_next_room()
+    public void Help_folds_once_it_was_in_view_for_long_enough_and_its_button_brings_it_back()
     {
-        var help = _sara.Do(() => Search.First<HeadsetHelp>()!);
-        Assert.True(help.rows!.Active);
-        _sara.RayClick(help.foldButton!);
-        Assert.False(help.rows.Active);
-
-        _sara.Do(() => help.rows.ActiveSelf = true); // As it ships.
-        _sara.Do(() => help.SceneObject.Add<HeadsetHelp>(next => (next.rig, next.rows) = (help.rig, help.rows)));
-        _room.Frames(2);
-        Assert.False(help.rows.Active);
-    }
-
-    [Fact]
-    public void Help_folds_once_by_itself_when_its_reader_goes_on()
-    {
-        _sara.Do(() => Search.ByName("Floor")!.Add<TeleportArea>());
-        var help = _sara.Do(() => Search.First<HeadsetHelp>()!);
-        Teleport();
-        Assert.True(help.rows!.Active);
-        Teleport();
-        Teleport();
-        Assert.False(help.rows.Active);
-
-        _sara.RayClick(help.foldButton!);
-        for (var time = 0; time < 3; time++) Teleport();
-        Assert.True(help.rows.Active);
-
-        void Teleport()
+        var rows = _sara.Find<FoldingHelp>().parts[0];
+        foreach (var (isInView, isShown) in ((bool, bool)[])[(false, true), (true, false)])
         {
-            _sara.PointAt(_sara.Position + new Vector3(1, 0, 0.2f));
-            _sara.PushStick(Vector2.UnitY);
+            _sara.MoveHand(_sara.Eyes.Position + new Vector3(isInView ? 0.5f : -0.5f, -0.2f, 0.1f), HandSide.Left);
+            _room.Seconds(25);
+            Assert.Equal(isShown, rows.Active);
+        }
+        foreach (var isShown in (bool[])[true, false])
+        {
+            _sara.RayClick(_sara.Find<Button>("Button_Help"));
+            _room.Seconds(25);
+            Assert.Equal(isShown, rows.Active);
         }
     }
 
@@ -177,7 +159,7 @@ public sealed class HeadsetTabletTest : IDisposable
     public void Help_says_how_to_use_a_tool_that_is_out_even_when_it_is_folded()
     {
         var help = _sara.Do(() => Search.First<HeadsetHelp>()!);
-        _sara.RayClick(help.foldButton!);
+        _sara.RayClick(_sara.Find<Button>("Button_Help"));
         Assert.False(help.whileToolIsOut!.Active);
         _sara.RayClick(_sara.Find<Button>("Pen_Button"));
         Assert.True(help.whileToolIsOut.Active);

@@ -132,66 +132,45 @@ public class PhoneControlsTest
     }
 
     [Fact]
-    public void A_hint_goes_when_its_thumb_has_learnt_and_help_brings_it_back()
+    public void Hints_go_once_there_was_time_to_read_them_and_help_brings_them_back()
     {
         using var room = new TestRoom();
         var (mina, thumbs) = room.EnterPhone();
-        var hints = mina.Find<PhoneHints>();
-        Assert.Equal((true, true), Shown());
-        Assert.False(hints.toolsHint!.Active);
-        thumbs.PushStick(0, 1);
-        thumbs.ReleaseStick();
-        Assert.Equal((false, true), Shown());
-        thumbs.Turn(0, 40);
-        Assert.Equal((false, false), Shown());
-        room.Seconds(0.3f);
-        thumbs.Tap("Help_Button");
-        Assert.Equal((true, true), Shown());
-        Assert.True(hints.toolsHint!.Active);
+        var help = mina.Find<FoldingHelp>();
+        thumbs.Tap("Tablet_Button");
+        room.Seconds(30);
+        thumbs.Tap("Tablet_Button");
+        AssertShown(true, laser: false);
+        room.Seconds(25);
+        AssertShown(false);
 
+        foreach (var isAskedFor in (bool[])[true, false, true])
+        {
+            thumbs.Tap("Help_Button");
+            room.Seconds(25);
+            AssertShown(isAskedFor);
+        }
         BeginNextRoom(mina);
         room.Frames(2);
-        Assert.Equal((false, false), Shown());
+        AssertShown(false);
 
-        (bool, bool) Shown() => (hints.walkHint!.Active, hints.lookHint!.Active);
+        void AssertShown(bool hints, bool? laser = null) =>
+            Assert.Equal((hints, hints, laser ?? hints), (help.parts[0].Active, help.parts[1].Active, help.more!.Active));
     }
 
     [Fact]
-    public void Who_sits_and_has_looked_around_reads_how_to_no_more_until_help_is_pressed()
+    public void Who_has_only_sat_reads_how_to_walk_once_they_stand()
     {
         using var room = new TestRoom(room: "Atrium");
         var (mina, thumbs) = room.EnterPhone();
-        var hints = mina.Find<PhoneHints>();
-        var hint = hints.lookHint!;
         mina.Do(() => mina.Find<NetworkSitsManager>().sits[4].Sit());
         room.Until(() => mina.Player.networkSit != null);
-        room.Seconds(0.5f);
-        Assert.True(hint.Active); // The seat has turned them, and not their thumb.
-        thumbs.Turn(0, 40);
-        thumbs.Turn(0, 0);
-        Assert.False(hint.Active);
-        thumbs.Tap("Help_Button");
-        Assert.True(hint.Active);
-        thumbs.Tap("Help_Button");
-        Assert.False(hint.Active);
-
-        // In the next room it stays away, and the one on walking comes.
+        var (onWalking, onLooking) = (mina.Find<FoldingHelp>().parts[0], mina.Find<FoldingHelp>().parts[1]);
+        Assert.Equal((false, true), (onWalking.Active, onLooking.Active));
+        room.Seconds(25);
+        Assert.Equal((false, false), (onWalking.Active, onLooking.Active));
         thumbs.Tap("Sit_Button");
-        BeginNextRoom(mina);
-        room.Until(() => hints.walkHint!.Active && !hint.Active);
-    }
-
-    [Theory, InlineData(2, true), InlineData(10, false)]
-    public void Hints_that_somebody_had_the_time_to_read_do_not_come_back_in_the_next_room(float seconds, bool comeBack)
-    {
-        using var room = new TestRoom();
-        var (mina, _) = room.EnterPhone();
-        var hints = mina.Find<PhoneHints>();
-        room.Seconds(seconds);
-        Assert.True(hints.walkHint!.Active && hints.lookHint!.Active);
-        BeginNextRoom(mina);
-        room.Frames(2);
-        Assert.Equal((comeBack, comeBack), (hints.walkHint.Active, hints.lookHint.Active));
+        Assert.Equal((true, false), (onWalking.Active, onLooking.Active));
     }
 
     [Fact]
@@ -221,11 +200,11 @@ public class PhoneControlsTest
         Assert.InRange(tablet.XMax, width / 2f, mina.Do(() => ThumbRule.AreaOnScreen(talk.Rect)).X);
     }
 
-    /// <summary>With new hints, which know only what is kept among the preferences.</summary>
+    /// <summary>With new help, which knows only what is kept among the preferences.</summary>
     private static void BeginNextRoom(Person mina) => mina.Do(() =>
     {
-        var hints = mina.Find<PhoneHints>();
-        hints.SceneObject.Add<PhoneHints>(next => (next.walkHint, next.lookHint) = (hints.walkHint, hints.lookHint));
-        hints.Destroy();
+        var help = mina.Find<FoldingHelp>();
+        help.SceneObject.Add<FoldingHelp>(next => (next.parts, next.more) = (help.parts, help.more));
+        help.Destroy();
     });
 }

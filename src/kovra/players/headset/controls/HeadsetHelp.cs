@@ -1,10 +1,7 @@
 using System.Numerics;
 using Kovra.Engine;
 
-/// <summary>
-/// A card above the left controller that tells what the controllers do here and now. Its last row folds it, and once it folds by
-/// itself: whoever goes on has read it.
-/// </summary>
+/// <summary>A card above the left controller that tells what the controllers do here and now.</summary>
 public sealed class HeadsetHelp : Behaviour
 {
     private static readonly Vector3 FromHand = new(0, 0.05f, 0.06f);
@@ -12,16 +9,8 @@ public sealed class HeadsetHelp : Behaviour
     /// <summary>Of 45 degrees between hand and tablet, as the rows reach to the right of the hand.</summary>
     private const float CosineOfOverlap = 0.7f;
 
-    /// <summary>Among the preferences: whoever has folded it needs no lines in the next room.</summary>
-    private const string FoldedKey = "HeadsetHelpFolded";
-
-    /// <summary>The first ones try out what the card says.</summary>
-    private const int TeleportsUntilRead = 3;
-
     public Headset_PlayerRig? rig;
     public SceneObject? card;
-    public Button? foldButton;
-    public SceneObject? rows;
 
     /// <summary>Rows that are not always true.</summary>
     public SceneObject[] whileWalkingIsAllowed = [], whileSeated = [], whileStanding = [], whereTasksAre = [];
@@ -33,18 +22,12 @@ public sealed class HeadsetHelp : Behaviour
     private readonly List<HeadsetTool> _tools = [];
     private Headset_NetworkPlayerRig? _toolsOwner;
     private TeleportProvider? _teleports;
-    private int _teleportsSeen;
-
-    private PreferenceStore Preferences => SceneObject.World.Data.Preferences;
 
     protected override void OnStarted()
     {
         _teleports = rig?.SceneObject.FindInChildren<TeleportProvider>(alsoInactive: true);
         rig?.leftHand?.SceneObject.FindAllInChildren(_leftHand, alsoInactive: true);
         rig?.rightHand?.SceneObject.FindAllInChildren(_rightHand, alsoInactive: true);
-        rows?.ActiveSelf = Preferences.Get(FoldedKey, 0) == 0;
-        foldButton?.Clicked.AddListener(Fold);
-        if (!Preferences.Exists(FoldedKey)) _teleports?.LocomotionEnded.AddListener(FoldWhenRead);
     }
 
     protected override void LateTick()
@@ -73,20 +56,6 @@ public sealed class HeadsetHelp : Behaviour
         var isHeld = _tools.Exists(static tool => tool.IsGrabbed);
         whileToolIsHeld?.ActiveSelf = isHeld;
         whileToolIsOut?.ActiveSelf = !isHeld && _tools.Exists(static tool => tool.IsOut);
-    }
-
-    private void FoldWhenRead(LocomotionProvider _)
-    {
-        // Who has folded it, or unfolded it, has chosen.
-        if (++_teleportsSeen == TeleportsUntilRead && !Preferences.Exists(FoldedKey)) Fold();
-    }
-
-    private void Fold()
-    {
-        if (rows == null) return;
-        rows.ActiveSelf = !rows.ActiveSelf;
-        Preferences.Set(FoldedKey, rows.ActiveSelf ? 0 : 1);
-        Preferences.Save();
     }
 
     /// <summary>It would keep the ray from the tablet's buttons, the way out of the room among them.</summary>
