@@ -5,15 +5,12 @@ using Kovra.Engine;
 internal static class Sight
 {
     /// <summary>The place itself if nothing hides it, or else one on the way there, before the first thing that does.</summary>
-    public static Vector3 ShortOfObstacles(Vector3 eyes, Vector3 place, int layers, Transform? except = null)
+    public static Vector3 ShortOfObstacles(Vector3 eyes, Vector3 place, int layers)
     {
         const float ShareOfWay = 0.8f;
         var way = place - eyes;
-        var hits = new RayHit[8];
-        var count = Physics.RayCastAll(new Ray(eyes, way), hits, way.Length(), layers);
-        foreach (var hit in hits.AsSpan(0, count))
-            if (except == null || !hit.SceneObject.Transform.IsBelow(except)) return Vector3.Lerp(eyes, hit.Point, ShareOfWay);
-        return place;
+        var isHidden = Physics.RayCast(new Ray(eyes, way), out var first, way.Length(), layers);
+        return isHidden ? Vector3.Lerp(eyes, first.Point, ShareOfWay) : place;
     }
 
     /// <summary>

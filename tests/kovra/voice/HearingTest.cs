@@ -107,6 +107,27 @@ public sealed class HearingTest
         Assert.InRange(Vector3.Distance(indicator.Transform.Position, body.CameraAnchor.Position), 1, 1.2f);
     }
 
+    [Theory]
+    [InlineData("wall", true)]
+    [InlineData("note", true)]
+    [InlineData("drawing", false)]
+    [InlineData("talking circle", false)]
+    public void The_indicator_of_a_headset_comes_before_what_would_hide_it(string thing, bool comesNearer)
+    {
+        using var room = new TestRoom();
+        var sara = room.EnterHeadset();
+        sara.Do(() =>
+        {
+            var isTaken = thing is "note" or "drawing";
+            var box = new SceneObject(thing) { Layer = isTaken ? ProjectLayers.NumberOf(ProjectLayers.Grabbable) : Layers.Default };
+            box.Transform.Position = sara.Eyes.ToWorldPoint(new Vector3(0, -0.3f, 0.7f));
+            box.Add<BoxCollider>(collider => (collider.Size, collider.IsTrigger) = (new Vector3(0.3f), thing != "wall"));
+            if (thing == "drawing") box.Add<NeworkDrawLine>();
+        });
+        room.Seconds(0.2f);
+        Assert.Equal(comesNearer, Vector3.Distance(sara.Eyes.Position, sara.Own<VoiceIndicator>().Transform.Position) < 0.6f);
+    }
+
     [Fact]
     public void The_diagnosis_is_silent_until_it_is_switched_on()
     {

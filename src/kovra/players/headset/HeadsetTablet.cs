@@ -6,6 +6,7 @@ using Kovra.Netcode;
 internal sealed class HeadsetTablet(Headset_NetworkPlayerRig player, Transform tablet)
 {
     private const float SmallestScale = 0.05f;
+    private static readonly Vector2 Size = new(0.57f, 0.38f);
 
     private readonly LocalThrowableObject? _throwable = tablet.Find<LocalThrowableObject>();
     private NetworkTransform? _sync;
@@ -56,6 +57,9 @@ internal sealed class HeadsetTablet(Headset_NetworkPlayerRig player, Transform t
         ReturnToPlayer();
         tablet.SceneObject.ActiveSelf = true;
         RestoreSize();
+        // A wall, or what hangs there, would hide the way out of the room.
+        if (viewer != null)
+            position = Vector3.Lerp(viewer.Position, position, new ClearSight().ShareOfWay(viewer.Position, position, Size));
         tablet.Position = position;
         var toViewer = viewer == null ? default : (viewer.Position - position).Level();
         // The screen lies across the x axis, hence the quarter turn.

@@ -357,7 +357,7 @@ public sealed partial class Headset_NetworkPlayerRig : NetworkBasePlayer, IHeads
         if (tabletLocation == null) return;
         var eyes = FindLocalRig()?.cameraAnchor ?? head;
         var place = tabletLocation.Position;
-        _tablet?.Place(eyes == null ? place : InSight(BeyondHands(place, eyes.Position), eyes.Position), eyes);
+        _tablet?.Place(eyes == null ? place : BeyondHands(place, eyes.Position), eyes);
     }
 
     /// <summary>A hand in or behind the tablet points away from its buttons, so it comes before one that is stretched out.</summary>
@@ -370,14 +370,6 @@ public sealed partial class Headset_NetworkPlayerRig : NetworkBasePlayer, IHeads
             if (hand != null && Vector3.Dot(hand.Position - eyes, way) is < LongestArm and var reach)
                 distance = Math.Max(distance, reach + RoomToPoint);
         return eyes + way * distance;
-    }
-
-    /// <summary>Short of a wall, or a picture that hangs there: they would hide the tablet, and with it the way out of the room.</summary>
-    private Vector3 InSight(Vector3 place, Vector3 eyes)
-    {
-        const float Nearest = 0.3f;
-        var clear = Sight.ShortOfObstacles(eyes, place, Layers.DefaultMask & ~Config.LocalPlayerLayerMask, except: tablet);
-        return eyes + (clear - eyes).Normalized() * Math.Max(Nearest, Vector3.Distance(eyes, clear));
     }
 
     private void RunCmdSpawnConfetti(string templateName, Vector3 position, Quaternion rotation)

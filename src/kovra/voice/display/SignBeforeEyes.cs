@@ -8,10 +8,6 @@ using Kovra.Engine;
 internal sealed class SignBeforeEyes
 {
     private const float MetresPerUnit = 0.001f;
-    private const float NearShare = 0.5f;
-
-    /// <summary>So that it does not go to and fro while the head passes a row of things.</summary>
-    private const float SecondsNear = 0.5f;
     private const float SecondsBetweenLooks = 0.1f;
 
     // Below the line of sight, and far enough for the eyes to rest on.
@@ -20,8 +16,9 @@ internal sealed class SignBeforeEyes
 
     private readonly Transform _sign;
     private readonly IHeadsetBody _user;
-    private readonly RayHit[] _hits = new RayHit[32];
-    private double _nearUntil, _nextLook;
+    private readonly ClearSight _sight = new();
+    private float _share = 1, _shareInSight = 1;
+    private double _nextLook;
 
     public SignBeforeEyes(Canvas canvas, IHeadsetBody user)
     {
@@ -40,29 +37,11 @@ internal sealed class SignBeforeEyes
         if (!isInUse && Time.UnscaledNow >= _nextLook)
         {
             _nextLook = Time.UnscaledNow + SecondsBetweenLooks;
-            if (IsHidden(eyes)) _nearUntil = Time.UnscaledNow + SecondsNear;
+            _shareInSight = _sight.ShareOfWay(eyes.Position, eyes.ToWorldPoint(Place), Size * MetresPerUnit);
         }
-        var share = Time.UnscaledNow < _nearUntil && !isInUse ? NearShare : 1;
-        _sign.SetPose(eyes.ToWorldPoint(Place * share), eyes.WorldRotation);
-        _sign.LocalScale = new Vector3(MetresPerUnit * share);
-    }
-
-    private bool IsHidden(Transform eyes)
-    {
-        var half = Size * MetresPerUnit / 2;
-        var things = 1 << ProjectLayers.NumberOf(ProjectLayers.Grabbable);
-        for (var across = -1f; across <= 1; across += 0.5f)
-            for (var up = -0.5f; up <= 0.5f; up++)
-            {
-                var way = eyes.ToWorldPoint(Place + new Vector3(half.X * across, half.Y * up, 0)) - eyes.Position;
-                var sight = new Ray(eyes.Position, way);
-                if (Physics.RayCast(sight, out _, way.Length(), Layers.DefaultMask & ~Config.LocalPlayerLayerMask)) return true;
-                // People walk through notes. The box of a drawing is mostly air, and a note may hang behind it.
-                var count = Physics.RayCastAll(sight, _hits, way.Length(), things, alsoTriggers: true);
-                foreach (var hit in _hits.AsSpan(0, count))
-                    if (hit.SceneObject.Find<NeworkDrawLine>() == null) return true;
-                if (LockedThings.DistanceAlong(sight, way.Length()) != null) return true;
-            }
-        return false;
+        // It goes back slowly, and not to and fro while the head passes a row of things.
+        _share = isInUse ? 1 : Math.Min(_shareInSight, _share + Time.UnscaledDelta);
+        _sign.SetPose(eyes.ToWorldPoint(Place * _share), eyes.WorldRotation);
+        _sign.LocalScale = new Vector3(MetresPerUnit * _share);
     }
 }

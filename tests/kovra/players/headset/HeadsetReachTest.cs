@@ -31,22 +31,27 @@ public class HeadsetReachTest
         Assert.Equal("1qaz ", note.Text);
     }
 
-    [Fact]
-    public void A_hand_presses_the_tablet_past_the_solid_thing_that_it_holds()
+    [Theory, InlineData(false), InlineData(true)]
+    public void A_hand_presses_the_tablet_past_the_solid_thing_that_it_holds(bool isBeforeEyes)
     {
         using var room = new TestRoom(scene: () => Things.AddBox());
         var sara = room.EnterHeadset();
         sara.Player.ApplyTeleport(new Vector3(0, 0, -3), applyYaw: false, 0);
-        sara.PointAt(sara.Box().Position);
+        if (isBeforeEyes) sara.MoveHand(sara.Box().Position);
+        else sara.PointAt(sara.Box().Position);
         sara.Grip();
         room.Seconds(1);
+        if (isBeforeEyes) sara.MoveHand(sara.Eyes.Position + new Vector3(0.05f, -0.1f, 0.45f));
         sara.PressButton(HandSide.Left);
         var mute = sara.Own<VoiceMuteButton>();
+        Assert.True(FromEyes(sara.Hand()) < FromEyes(sara.Player.tablet!), "A hand behind the tablet points away from its buttons.");
         sara.PointAt(mute.Transform.Position);
         room.Seconds(0.5f);
         sara.RayClick(mute);
         room.Until(() => sara.Own<NetworkVoiceChat>().IsMuted, mostSeconds: 2);
         Assert.True(sara.Headset.Right.Grip.IsHeld);
+
+        float FromEyes(Transform part) => Vector3.Distance(sara.Eyes.Position, part.Position);
     }
 
     [Fact]

@@ -5,13 +5,12 @@ using Kovra.Engine;
 [Requires(typeof(RectTransform))]
 public sealed class KeyboardPlacer : Behaviour
 {
-    private const float NearestShare = 0.4f;
-
     // Below a tablet and above the edge of a narrow view, leaning back like a lectern.
     private static readonly TrackedPose FromEyes = new(new Vector3(0, -0.308f, 0.71f), Rotation.FromAngles(30, 0, 0));
 
     public Transform? eyes;
 
+    private readonly ClearSight _sight = new();
     private Vector3 _scale;
     private bool _wasTyping;
 
@@ -27,26 +26,10 @@ public sealed class KeyboardPlacer : Behaviour
     private void Place(Transform eyes)
     {
         var pose = new TrackedPose(eyes.Position, Rotation.FromAngles(0, eyes.Angles.Y, 0)).ToOuter(FromEyes);
-        Transform.SetPose(pose.Position, pose.Rotation);
-        Transform.LocalScale = _scale;
+        var size = ((RectTransform)Transform).Rect.Size * _scale.X;
+        var share = _sight.ShareOfWay(eyes.Position, pose.Position, size);
         // Nearer and smaller, it looks the same, and sinks into no table.
-        var share = ShareInSight(eyes.Position);
-        Transform.Position = Vector3.Lerp(eyes.Position, pose.Position, share);
+        Transform.SetPose(Vector3.Lerp(eyes.Position, pose.Position, share), pose.Rotation);
         Transform.LocalScale = _scale * share;
-    }
-
-    /// <summary>How much of the way from the eyes to the keys nothing stands in.</summary>
-    private float ShareInSight(Vector3 eyes)
-    {
-        var keys = ((RectTransform)Transform).Rect;
-        var share = 1f;
-        for (var across = 0f; across <= 1; across += 0.25f)
-            for (var up = 0f; up <= 1; up += 0.5f)
-            {
-                var place = Transform.ToWorldPoint(new Vector3(keys.X + across * keys.Width, keys.Y + up * keys.Height, 0));
-                var clear = Sight.ShortOfObstacles(eyes, place, Layers.DefaultMask & ~Config.LocalPlayerLayerMask);
-                share = Math.Min(share, Vector3.Distance(eyes, clear) / Vector3.Distance(eyes, place));
-            }
-        return Math.Max(NearestShare, share);
     }
 }
