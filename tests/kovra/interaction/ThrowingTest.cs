@@ -106,15 +106,18 @@ public class ThrowingTest
     }
 
     /// <summary>With the keys that play a headset.</summary>
-    [Fact]
-    public void Somebody_at_a_desk_can_throw_too()
+    [Theory]
+    [InlineData(60), InlineData(10), InlineData(5)]
+    public void Somebody_at_a_desk_can_throw_too(int framesPerSecond)
     {
-        using var room = new TestRoom(scene: () => Things.AddBox("Throwable"));
+        using var room = new TestRoom(scene: () => Things.AddBox("Throwable"), framesPerSecond: framesPerSecond);
         var sara = room.EnterHeadset();
-        sara.MoveHand(sara.Box().Position);
+        sara.Input.FeedMouse(sara.Do(() => Camera.Main!.ToScreen(sara.Box().Position).AsVector2()), Vector2.One);
+        room.Frames(3);
         sara.Tap(Key.G);
         sara.Input.FeedKey(Key.R, true);
         sara.Tap(Key.G);
+        room.Seconds(1);
         Assert.InRange(room.Server.Box().Position.Z, 4, 10);
     }
 

@@ -27,7 +27,7 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
     private HeadsetHint? _hint;
     private HandSide _side = HandSide.Right;
     private bool _followsMouse, _trigger, _primary;
-    private float _throwsFor;
+    private float? _secondsOfSwing;
     private float _reach = UsualReach, _reachBeforeScreen = LongestReach, _aimDistance = FarAway;
     private Vector2 _stick;
     private Vector3 _shoulder = Shoulder(HandSide.Right);
@@ -71,7 +71,7 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
         if (!isTyping) FeedKeys(seconds);
         FeedPrimary(!isTyping && _input.IsHeld(Key.B));
         FeedStick(isTyping ? default : new Vector2(Tilt(Key.D, Key.A), Tilt(Key.W, Key.S)));
-        if (_throwsFor > 0) SwingAndOpen(seconds);
+        if (_secondsOfSwing != null) SwingAndOpen(seconds);
         else FeedMouse();
     }
 
@@ -86,7 +86,7 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
     {
         if (_input.WentDown(Key.X)) ChangeHands();
         // No mouse swings the hand fast enough for a throw.
-        if (_input.WentDown(Key.G) && Hand.FedGrip > 0 && _input.IsHeld(Key.R)) _throwsFor = SecondsOfThrow;
+        if (_input.WentDown(Key.G) && Hand.FedGrip > 0 && _input.IsHeld(Key.R)) _secondsOfSwing = 0;
         else if (_input.WentDown(Key.G)) FeedGrip(_side, Hand.FedGrip == 0);
         OpenWhenIdle(HandSide.Left);
         OpenWhenIdle(HandSide.Right);
@@ -104,7 +104,7 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
     private void ChangeHands()
     {
         LetGo();
-        _throwsFor = 0;
+        _secondsOfSwing = null;
         if (Hand.FedGrip == 0) Hand.FedPose = AtRest(_side, headset.Head.FedPose);
         _side = _side == HandSide.Left ? HandSide.Right : HandSide.Left;
         _shoulder = Shoulder(_side);
@@ -118,13 +118,16 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
         else _closedByKey.Remove(side);
     }
 
-    /// <summary>It opens while it still moves, as a hand does that throws.</summary>
+    /// <summary>
+    /// It opens while it still moves, as a hand does that throws. What it holds has come along for a frame at least, however long
+    /// that was, and so has a speed.
+    /// </summary>
     private void SwingAndOpen(float seconds)
     {
         var pose = Hand.FedPose;
         Hand.FedPose = pose with { Position = pose.Position + Vector3.Transform(Vector3.UnitZ, pose.Rotation) * ThrowSpeed * seconds };
-        _throwsFor -= seconds;
-        if (_throwsFor <= 0) FeedGrip(_side, false);
+        if (_secondsOfSwing >= SecondsOfThrow) FeedGrip(_side, false);
+        _secondsOfSwing = _secondsOfSwing < SecondsOfThrow ? _secondsOfSwing + seconds : null;
     }
 
     /// <summary>What the other hand held may also be gone, as a tool is with its room.</summary>
