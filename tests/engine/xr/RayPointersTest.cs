@@ -89,9 +89,13 @@ public sealed class RayPointersTest : IDisposable
         Assert.True(_user.Right.Ray.IsOverInterface);
     }
 
-    [Fact]
-    public void The_mouse_and_the_grip_key_take_a_tool_that_hangs_in_the_air()
+    [Theory]
+    [InlineData(0), InlineData(2)]
+    public void The_mouse_and_the_grip_key_take_a_tool_that_hangs_in_the_air_however_far_the_hand_reached_before(float secondsOfReaching)
     {
+        Input.State.FeedKey(Key.R, true);
+        _user.Test.Seconds(secondsOfReaching);
+        Input.State.FeedKey(Key.R, false);
         var tool = Box(new Vector3(0.1f, 1.5f, 0.6f), new Vector3(0.07f), trigger: true).SceneObject.Add<GrabInteractable>();
         PutMouseOn(tool.Transform);
         Input.State.FeedKey(Key.G, true);

@@ -14,11 +14,8 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
     private const float ThrowSpeed = 4, SecondsOfThrow = 0.2f;
     private const float FarAway = 10;
 
-    /// <summary>Metres that the hand keeps from a screen. In or behind it, its ray would meet no button.</summary>
+    /// <summary>Metres that the hand keeps from what it points at. From within or behind, its ray would not meet that.</summary>
     private const float RoomToPoint = 0.2f;
-
-    /// <summary>Where the hand may hang, by the way from the eye to the usual shoulder, which comes first.</summary>
-    private static readonly (float Across, float Down)[] Shoulders = [(1, 1), (0.4f, 0.4f), (1.6f, 1.6f), (0.1f, 1.3f), (1.8f, 0.3f)];
 
     private readonly InputState _input = world.Input;
     private readonly RayHit[] _hits = new RayHit[16];
@@ -26,14 +23,13 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
     private readonly HashSet<HandSide> _closedByKey = [];
     private HeadsetHint? _hint;
     private HandSide _side = HandSide.Right;
-    private bool _followsMouse, _trigger, _primary;
+    private bool _followsMouse, _trigger, _primary, _points = true;
     private float? _secondsOfSwing;
-    private float _reach = UsualReach, _reachBeforeScreen = LongestReach, _aimDistance = FarAway;
+    private float _reach = UsualReach, _aimDistance = FarAway;
     private Vector2 _stick;
     private Vector3 _shoulder = Shoulder(HandSide.Right);
 
     private Controller Hand => headset[_side];
-    private Interactable? Held => HeldBy(_side);
 
     /// <summary>Low in the view and pointing at the floor, so that neither it nor its ray is in the way.</summary>
     public static TrackedPose AtRest(HandSide side, TrackedPose head)
@@ -182,57 +178,51 @@ internal sealed class HeadsetSimulator(World world, Headset headset)
         MoveHead(head with { Rotation = Rotation.FromAngles(pitch, angles.Y + degrees.X, 0) });
     }
 
-    /// <summary>The ray does not start at the eye, so it has to know how far away the thing under the mouse is.</summary>
+    /// <summary>
+    /// The ray does not start at the eye, so it has to know how far away the thing under the mouse is. The hand stays before that
+    /// and points at it. With something to carry it does so only for a screen, and else keeps its aim, or the thing would turn.
+    /// </summary>
     private void AimAtMouse(Camera eye)
     {
         var sight = eye.ScreenRay(_input.MousePosition);
-        // What is carried would come under the mouse, move the aim, and so move itself.
-        if (!Hand.Grip.IsHeld)
-        {
-            _aimDistance = DistanceAlong(sight, out var isOnScreen);
-            _reachBeforeScreen = isOnScreen ? MathF.Max(ShortestReach, _aimDistance - RoomToPoint) : LongestReach;
-        }
-        // A tool points as the hand does. While it works, the stroke of a pen would leap at every edge that the mouse passes.
-        else if (!_trigger && Held is GrabInteractable { AttachPoint: not null }) _aimDistance = DistanceAlong(sight, out _);
-        var reach = MathF.Min(_reach, _reachBeforeScreen);
-        // From here on, R moves what is carried, which may itself have been the screen.
-        if (Hand.Grip.WentDown) (_reach, _reachBeforeScreen) = (reach, LongestReach);
+        var held = Hand.Grip.IsHeld ? HeldBy(_side) : null;
+        var distance = DistanceAlong(sight, held, out var isOnScreen);
+        // The stroke of a pen would leap at every edge that the mouse passes.
+        if (!_trigger) _points = held == null || isOnScreen;
+        if (held == null || !_trigger && held is GrabInteractable { AttachPoint: not null }) _aimDistance = distance;
+        var reach = _points ? Math.Clamp(distance - RoomToPoint, ShortestReach, _reach) : _reach;
+        // What it takes stays there, until R moves it on.
+        if (held == null && Hand.FedGrip > 0) _reach = reach;
         var towardsMouse = eye.Transform.ToLocalDirection(sight.Direction);
         var fromShoulder = Vectors.Lerp(Vector3.UnitZ, towardsMouse, 0.3f) * reach;
-        var target = towardsMouse * MathF.Max(_aimDistance, reach + 0.1f);
-        if (!Hand.Grip.IsHeld) _shoulder = FindShoulder(eye.Transform, fromShoulder, target);
+        var target = towardsMouse * (_points ? distance : MathF.Max(_aimDistance, reach + 0.1f));
+        if (held == null) _shoulder = _room.FindShoulder(Shoulder(_side), fromShoulder, target, eye.Transform);
         var place = _shoulder + fromShoulder;
         Hand.FedPose = headset.Head.FedPose.ToOuter(new TrackedPose(place, Rotation.Looking(target - place)));
     }
 
-    /// <summary>The usual one, or the first of others about it that gives the hand room.</summary>
-    private Vector3 FindShoulder(Transform eye, Vector3 fromShoulder, Vector3 target)
+    /// <summary>Past what the hand holds: that would come under the mouse, move the aim, and so move itself.</summary>
+    private float DistanceAlong(Ray sight, Interactable? held, out bool isOnScreen)
     {
-        var usual = Shoulder(_side);
-        _room.LookAt(eye.ToWorldPoint(target), eye.Position);
-        foreach (var (across, down) in Shoulders)
+        var (thing, solid) = (FarAway, FarAway);
+        foreach (var hit in _hits.AsSpan(0, Physics.RayCastAll(sight, _hits, FarAway, alsoTriggers: true)))
         {
-            var shoulder = usual * new Vector3(across, down, 1);
-            if (_room.IsFree(eye.ToWorldPoint(shoulder + fromShoulder))) return shoulder;
+            var owner = hit.SceneObject.FindInParents<Interactable>();
+            if (owner != null && owner == held) continue;
+            // A tool that hangs in the air is no solid body, but can be taken.
+            if (owner?.IsFoundBy(hit.Collider) == true) thing = MathF.Min(thing, hit.Distance);
+            if (hit.Collider.IsTrigger) continue;
+            solid = hit.Distance;
+            break;
         }
-        return usual;
-    }
-
-    private float DistanceAlong(Ray sight, out bool isOnScreen)
-    {
-        var solid = Physics.RayCast(sight, out var hit, FarAway) ? hit.Distance : FarAway;
-        isOnScreen = Canvas.NearestInWorld(world, default, sight, solid, out var distance) != null;
+        isOnScreen = Canvas.NearestInWorld(world, default, sight, solid, out var distance) is { } widget
+            && (held == null || !widget.Transform.IsBelow(held.Transform));
         if (isOnScreen) return distance;
         // What nobody may take now is still what the mouse is on.
-        foreach (var thing in Search.All<GrabInteractable>())
-            if (thing.Find<Collider>() is { IsActive: false } shape && Physics.Meets(sight, shape, out var there) && there < solid)
-                solid = there;
-        // A tool that hangs in the air is no solid body, but can be taken.
-        var held = Held;
-        foreach (var met in _hits.AsSpan(0, Physics.RayCastAll(sight, _hits, solid, alsoTriggers: true)))
-            if (met.SceneObject.FindInParents<Interactable>() is { } thing && thing != held && thing.IsFoundBy(met.Collider))
-                return met.Distance;
-        return solid;
+        foreach (var locked in Search.All<GrabInteractable>())
+            if (locked.Find<Collider>() is { IsActive: false } shape && Physics.Meets(sight, shape, out var there))
+                thing = MathF.Min(thing, there);
+        return MathF.Min(thing, solid);
     }
 
     private void ShowHint(bool keysWork)

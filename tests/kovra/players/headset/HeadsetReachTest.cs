@@ -55,6 +55,23 @@ public class HeadsetReachTest
     }
 
     [Fact]
+    public void Somebody_at_a_desk_presses_the_card_with_a_thing_in_the_hand()
+    {
+        using var room = new TestRoom(scene: () => Things.AddBox());
+        var sara = room.EnterHeadset();
+        sara.Player.ApplyTeleport(new Vector3(0, 0, -3), applyYaw: true, 0);
+        room.Seconds(1);
+        sara.Input.FeedMouse(sara.Do(() => Camera.Main!.ToScreen(sara.Box().Position).AsVector2()), Vector2.One);
+        room.Frames(3);
+        sara.Tap(Key.G);
+        room.Seconds(1);
+        Assert.InRange(Vector3.Distance(sara.Hand().Position, sara.Box().Position), 0.2f, 0.5f);
+        sara.Click(sara.Find<Button>("Laser_Button"));
+        room.Seconds(0.5f);
+        Assert.True(sara.Own<Headset_LaserHandler>().isToolActive);
+    }
+
+    [Fact]
     public void A_thing_taken_with_the_ray_comes_to_the_hand_and_sweeps_through_no_floor()
     {
         using var room = new TestRoom(scene: () => Things.AddBox());
