@@ -93,15 +93,30 @@ public sealed class RayPointersTest : IDisposable
     [InlineData(0), InlineData(2)]
     public void The_mouse_and_the_grip_key_take_a_tool_that_hangs_in_the_air_however_far_the_hand_reached_before(float secondsOfReaching)
     {
-        Input.State.FeedKey(Key.R, true);
-        _user.Test.Seconds(secondsOfReaching);
-        Input.State.FeedKey(Key.R, false);
+        ReachOut(secondsOfReaching);
         var tool = Box(new Vector3(0.1f, 1.5f, 0.6f), new Vector3(0.07f), trigger: true).SceneObject.Add<GrabInteractable>();
         PutMouseOn(tool.Transform);
         Input.State.FeedKey(Key.G, true);
         Input.State.FeedKey(Key.G, false);
         _user.Test.Frames(3);
         Assert.True(tool.IsSelected);
+    }
+
+    [Theory]
+    [InlineData(0), InlineData(2)]
+    public void A_board_stays_as_it_hangs_when_the_mouse_and_the_grip_key_take_it(float secondsOfReaching)
+    {
+        ReachOut(secondsOfReaching);
+        var place = new Vector3(0, 1.6f, 0.7f);
+        (_board.Transform.Position, _board.Transform.LocalScale) = (place, new Vector3(0.0005f));
+        _board.SceneObject.Add<BoxCollider>(box => (box.Size, box.IsTrigger) = (new Vector3(800, 600, 10), true));
+        var thing = _board.SceneObject.Add<GrabInteractable>();
+        PutMouseOn(_board.Transform);
+        Input.State.FeedKey(Key.G, true);
+        _user.Test.Seconds(1);
+        Assert.True(thing.IsSelected);
+        Near(place, thing.Transform.Position, within: 0.03f);
+        Near(Vector3.UnitZ, thing.Transform.Forward, within: 0.03f);
     }
 
     [Fact]
@@ -185,6 +200,13 @@ public sealed class RayPointersTest : IDisposable
         Input.State.FeedText("g");
         _user.Test.Frames(2);
         Assert.Equal(("g", false), (field.Text, _user.Right.Device.Grip.IsHeld));
+    }
+
+    private void ReachOut(float seconds)
+    {
+        Input.State.FeedKey(Key.R, true);
+        _user.Test.Seconds(seconds);
+        Input.State.FeedKey(Key.R, false);
     }
 
     private void PutMouseOn(Transform thing)
