@@ -209,12 +209,12 @@ public sealed class CinemaTest
             Films(eve).CmdVideoFinished();
             room.Frames(3);
         }
+        Assert.Contains(eve.All<Label>(), label => label.Text == BoundedComponent.TooFast);
         Films(jonas).CmdSelectVideo(5);
         Films(jonas).RequestSelectVideo(1);
         room.Seconds(0.5f);
         room.Await(() => Films(jonas).IsPrepared);
         Assert.InRange(changes, 2, 16);
-        Assert.Contains(eve.All<Label>(), label => label.Text == BoundedComponent.TooFast);
         Assert.EndsWith(Lanterns, Films(jonas).videoPlayer!.Url);
         Assert.True(Films(jonas).videoPlayer!.IsPlaying);
     }

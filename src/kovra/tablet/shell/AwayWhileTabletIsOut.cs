@@ -4,7 +4,7 @@ using Kovra.Engine;
 /// Hides its object, and all below it, while the user of a screen has the tablet out, which takes most of that screen. In a headset it
 /// hangs in the room, and nothing gives way.
 /// </summary>
-[Requires(typeof(Canvas)), OpenToPacks]
+[Requires(typeof(Canvas)), OpenToScripts, OpenToPacks]
 public sealed class AwayWhileTabletIsOut : Behaviour
 {
     protected override void OnEnabled() => Apply();
