@@ -6,8 +6,8 @@ namespace Kovra.Netcode;
 /// </summary>
 sealed class Backlog(ReliableSender stream, Pace pace)
 {
+    // Seconds. Short enough to follow a line that changes, and long enough for several round trips.
     private const double SecondsOfAverage = 0.5;
-    private const double ShortestQueue = 0.05;
 
     // Where a link is full, poses and the stream take turns with its packets.
     private const int TurnsOfTicks = 2;
@@ -40,11 +40,11 @@ sealed class Backlog(ReliableSender stream, Pace pace)
             _awaited = stream.Delivered + stream.Waiting;
             _awaitedSince = now;
         }
-        // A single loss costs a second round trip, and on a long way that is no backlog.
+        // A single loss costs a second round trip, and that is no backlog.
         var overdue = now - _awaitedSince - 2 * pace.RoundTrip;
 
         // What arrived lately tells what a link can carry only while packets queue on it. Otherwise it just had little to do.
-        SecondsQueued = Math.Max(0, pace.RoundTrip - pace.BaseRoundTrip > ShortestQueue
+        SecondsQueued = Math.Max(0, pace.RoundTrip - pace.BaseRoundTrip > Pace.LongestFrameDelay
             ? stream.Waiting / Math.Max(_bytesPerSecond, SmallestRate) - pace.BaseRoundTrip
             : TurnsOfTicks * stream.Unsent / pace.BytesPerSecond);
         Seconds = Math.Max(SecondsQueued, overdue);

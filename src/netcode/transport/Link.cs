@@ -21,15 +21,13 @@ sealed class Link : IDisposable
     // A client that takes anything gets nowhere near: the server sends it less.
     private const int MostWaiting = 4 * MessageLimits.LongestReliable;
     private const int PieceHeaderSize = 1 + 2 + 4;
-    private const int SmallestPiece = 16;
     private const int LargestPadding = 200;
 
-    // What a packet with a single word takes beside the word.
-    private const int SmallestCargo = 80;
-    private const double SecondsBeforeLastRepeat = 0.03;
+    // More than the 20 ms after which a speaker sends the next message.
+    private const double SecondsBeforeLastCopy = 0.03;
 
-    // Two words.
-    private const double SecondsInSharedPacket = 0.04;
+    // Two messages of one speaker.
+    private const double SecondsPerPacket = 0.04;
     private const int FarewellCopies = 3;
     private const byte FarewellOfFullRoom = 1, FarewellAfterLoss = 2;
 
@@ -45,7 +43,7 @@ sealed class Link : IDisposable
 
     private double _heardAt;
     private double _askedAt = double.NegativeInfinity;
-    private double _nextSharedAt = double.NegativeInfinity;
+    private double _nextPacketAt = double.NegativeInfinity;
     private double _closingAt = double.PositiveInfinity;
     private long _newestPulse;
     private long _pulsesSent;
@@ -119,7 +117,7 @@ sealed class Link : IDisposable
         if (isPulse) _newestPulse = number;
         else
         {
-            if (number > _received.Newest + 1) _pace.NoteLossOnWayBack(now);
+            if (number > _received.Newest + 1) _pace.NoteLossOfPeer(now);
             _received.Add(number, now);
         }
         _heardAt = now;
@@ -175,15 +173,15 @@ sealed class Link : IDisposable
     public void Flush(double now, PacketTrain train)
     {
         _sent.GiveUpUnanswered(now);
-        if (WaitsForNextWord(now)) return;
+        if (WaitsForMore(now)) return;
         _ticks.CompleteTick();
         var allowed = _pace.Allow(now);
         if (allowed > 0) RepeatLatest(now);
         var isFirst = true;
         for (; HasMore && allowed > 0; isFirst = false) allowed -= SendCargo(now, train, isFirst);
         if (HasMore) _pace.WasFull();
-        if (!isFirst && _pace.WantsSharedPackets(now))
-            _nextSharedAt = Math.Clamp(_nextSharedAt, now - SecondsInSharedPacket / 2, now) + SecondsInSharedPacket;
+        if (!isFirst && _pace.WantsFewerPackets(now))
+            _nextPacketAt = Math.Clamp(_nextPacketAt, now - SecondsPerPacket / 2, now) + SecondsPerPacket;
         if (isFirst && (_received.IsReportDue(now) || now - _askedAt >= LongestOwnSilence)) SendCargo(now, train, true);
         train.Leave(Peer);
         _backlog.Update(now);
@@ -213,18 +211,18 @@ sealed class Link : IDisposable
 
     public void Dispose() => _seal.Dispose();
 
-    // Unless the other end waits for something already, or there is no next word.
-    private bool WaitsForNextWord(double now) =>
-        now < _nextSharedAt && IsOpen && !_reliableOut.IsLate && !_received.IsReportDue(now);
+    // On a tight line several messages share a packet. Never while the other end waits for something, or when nothing will follow.
+    private bool WaitsForMore(double now) =>
+        now < _nextPacketAt && IsOpen && !_reliableOut.IsLate && !_received.IsReportDue(now);
 
     private bool HasMore => !_ticks.IsEmpty || _reliableOut.Ready > 0;
 
-    // The last word before a silence has no next packet to travel with, and gets one of its own after a moment.
+    // Copies travel with the next message. The last one before a silence has no next, and its copy gets a packet of its own.
     private void RepeatLatest(double now)
     {
-        if (!HasMore && now - _askedAt < SecondsBeforeLastRepeat) return;
-        var once = _reliableOut.Ready + SmallestCargo;
-        _reliableOut.RepeatLatest(_pace.Repeats, _pace.RoomToRepeat(now) - once, _pace.SpareRoomToRepeat(now) - once);
+        if (!HasMore && now - _askedAt < SecondsBeforeLastCopy) return;
+        var ready = _reliableOut.Ready;
+        _reliableOut.RepeatLatest(_pace.Copies, _pace.RoomToRepeat(now) - ready, _pace.SpareRoomToRepeat(now) - ready);
     }
 
     private int SendCargo(double now, PacketTrain train, bool withReport)
@@ -251,7 +249,7 @@ sealed class Link : IDisposable
         return size;
     }
 
-    // Reliable messages go first, for a late movement is forgiven, a late word is not. But where so many have queued up
+    // Reliable messages go first, for a late movement is forgiven, a late voice is not. But where so many have queued up
     // that they fill packets alone, both channels take turns.
     private int RoomForPiece(int room)
     {
@@ -264,7 +262,7 @@ sealed class Link : IDisposable
     {
         (position, size) = (0, 0);
         var ready = _reliableOut.Ready;
-        if (ready == 0 || target.Length < PieceHeaderSize + Math.Min(ready, SmallestPiece)) return 0;
+        if (ready == 0 || target.Length <= PieceHeaderSize) return 0;
         size = _reliableOut.Take(target[PieceHeaderSize..], out position);
         target[0] = 0;
         BinaryPrimitives.WriteUInt16LittleEndian(target[1..], (ushort)size);

@@ -8,17 +8,13 @@ namespace Kovra.Netcode;
 /// </summary>
 sealed class ReliableSender
 {
-    /// <summary>In so many later packets a word can travel again.</summary>
-    public const int MostRepeats = 4;
+    /// <summary>So many later packets can carry a message again.</summary>
+    public const int MostCopies = 4;
 
     private const int SmallestArray = 1024;
-    private const int LateRepeats = 3;
 
-    // The words of twenty people in one tick.
+    // The voices of twenty people in one tick. What is longer is a big transfer, which can wait for its acks.
     private const int LongestRepeat = 1500;
-
-    // A longer piece fills its packet, as those of a big transfer do.
-    private const int LongestShort = 1000;
 
     // Ticks of a full room differ a lot in size, and must not make the array grow and shrink in turn.
     private const int LargestKept = 64 << 10;
@@ -29,11 +25,7 @@ sealed class ReliableSender
     private readonly Stretches _lost = new();
 
     // Where the new bytes began at the last few calls of RepeatLatest, the oldest first.
-    private readonly long[] _latest = new long[MostRepeats];
-
-    // Where the last loss ended, and how often that may still be repeated.
-    private long _lateEnd;
-    private int _lateRepeats;
+    private readonly long[] _latest = new long[MostCopies];
 
     // Positions in the stream: all before the first has arrived, all before the second was sent at least once.
     private long _start;
@@ -47,7 +39,7 @@ sealed class ReliableSender
     public int Unsent => (int)(_end - _fresh);
 
     /// <summary>Something has got lost and has not left again.</summary>
-    public bool IsLate => _lateRepeats == LateRepeats && _lateEnd > _start;
+    public bool IsLate => _lost.Count > 0;
 
     /// <summary>How many bytes of the stream the peer has, without a gap.</summary>
     public long Delivered => _start;
@@ -84,21 +76,20 @@ sealed class ReliableSender
 
     /// <summary>
     /// Lets what was new in the last few packets leave again with the next one, lost or not, so that a single loss delays
-    /// nothing; and before that what did get lost, since it is late already. A big transfer can wait for its acks.
+    /// nothing.
     /// </summary>
-    /// <param name="repeats">How many packets count as the last few.</param>
+    /// <param name="copies">How many packets count as the last few.</param>
     /// <param name="room">In bytes.</param>
     /// <param name="spareRoom">The same for what has left twice already.</param>
-    public void RepeatLatest(int repeats, int room, int spareRoom)
+    public void RepeatLatest(int copies, int room, int spareRoom)
     {
-        var late = RepeatLate(room);
-        var first = MostRepeats - repeats;
-        while (first < MostRepeats && _fresh - _latest[first] > MostBytes(first)) first++;
-        if (first < MostRepeats) SendAgain(_latest[first], (int)(_fresh - _latest[first]));
-        Array.Copy(_latest, 1, _latest, 0, MostRepeats - 1);
+        var first = MostCopies - copies;
+        while (first < MostCopies && _fresh - _latest[first] > MostBytes(first)) first++;
+        if (first < MostCopies) SendAgain(_latest[first], (int)(_fresh - _latest[first]));
+        Array.Copy(_latest, 1, _latest, 0, MostCopies - 1);
         _latest[^1] = _fresh;
 
-        int MostBytes(int packet) => Math.Min((packet == MostRepeats - 1 ? room : spareRoom) - late, LongestRepeat);
+        int MostBytes(int packet) => Math.Min(packet == MostCopies - 1 ? room : spareRoom, LongestRepeat);
     }
 
     public void Arrived(long position, int size)
@@ -113,26 +104,8 @@ sealed class ReliableSender
         if (_start == _end) _head = 0;
     }
 
-    public void Lost(long position, int size)
-    {
-        SendAgain(position, size);
-        if (size is 0 or > LongestShort) return;
-        _lateEnd = Math.Max(_lateEnd, position + size);
-        _lateRepeats = LateRepeats;
-    }
-
-    private int RepeatLate(int room)
-    {
-        var size = (int)(_lateEnd - _start);
-        // Once in any case: somebody waits for it.
-        if (_lateRepeats == LateRepeats) room = Math.Max(room, LongestRepeat);
-        if (_lateRepeats == 0 || size <= 0 || size > room) return 0;
-        _lateRepeats--;
-        SendAgain(_start, size);
-        return size;
-    }
-
-    private void SendAgain(long position, int size)
+    /// <summary>This is to leave again, as far as it has not arrived.</summary>
+    public void SendAgain(long position, int size)
     {
         _lost.Add(Math.Max(position, _start), position + size);
         for (var i = 0; i < _arrived.Count; i++) _lost.Remove(_arrived[i].Start, _arrived[i].End);

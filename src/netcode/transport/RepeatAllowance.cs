@@ -1,29 +1,26 @@
 namespace Kovra.Netcode;
 
 /// <summary>
-/// How much may leave twice, in case it gets lost: nothing while the line loses nothing; and with all else no more than the
-/// line has just taken without a queue, and a little. Once packets have queued, that little is tried rarely, and given up at the
-/// first sign of the next queue: the words would have to wait in it.
+/// Lets messages leave again before anybody knows whether they got lost: on a line that loses packets, and as far as it has room.
+/// How much room there is, is found by small steps. After a queue they are tried rarely, and taken back at the first delay.
 /// </summary>
 sealed class RepeatAllowance
 {
+    // Losses come in bursts, with quiet times between them.
     private const double SecondsToRepeat = 30;
 
-    // Kept for the next packet, so that each word can leave a second time before any leaves a third time.
+    // A packet of one speaker, kept so that each message leaves twice before any leaves three times.
     private const double SecondsInReserve = 0.025;
 
-    // One speaker whose words leave twice, each time in a packet of their own, takes about so much.
+    // What one speaker takes whose messages leave twice, each in a packet of its own.
     private const double RateWithCopies = 9_800;
 
-    // The first words of one speaker can leave twice.
+    // A speaker's first messages can leave twice.
     private const double FirstRate = 2 * Pace.SmallestRate;
     private const double FirstSteps = 1.12, StepsAfterQueue = 1.02;
     private const double ClearSuccess = 1.3;
 
-    // A queue has to go before more is repeated: on a line that is used nearly to the full, it would stay.
-    private const double ShareWhileQueueing = 0.7;
-
-    // Seconds.
+    // Seconds. Less than a frame: a queue is noticed before it delays a voice.
     private const double FirstSign = 0.01;
     private const double ShortestPause = 20, LongestPause = 240;
 
@@ -38,7 +35,7 @@ sealed class RepeatAllowance
     private double _room;
     private double _lostAt = double.NegativeInfinity;
 
-    /// <summary>The line loses packets, and does not take the words of one speaker twice, each in a packet of its own.</summary>
+    /// <summary>The line loses packets, and is too narrow to take the messages of one speaker twice, each in a packet of its own.</summary>
     public bool IsTight(double now) => LosesPackets(now) && double.IsFinite(_pausedUntil) && _rate < RateWithCopies;
 
     /// <summary>In bytes.</summary>
@@ -53,13 +50,13 @@ sealed class RepeatAllowance
 
     public void Refill(double seconds, double mostBytesPerSecond)
     {
-        var rate = Math.Min(_isQueueing ? ShareWhileQueueing * _rate : _rate, mostBytesPerSecond);
+        var rate = Math.Min(_rate, mostBytesPerSecond);
         _room = Math.Min(_room + seconds * rate, (seconds + Pace.LongestBurst) * rate);
     }
 
     /// <summary>The line has taken so much, and at most a short queue has formed.</summary>
     /// <param name="delay">Seconds that even the fastest packet has waited in it.</param>
-    public void NoteCalm(double now, double bytesPerSecond, double delay)
+    public void NoteNoQueue(double now, double bytesPerSecond, double delay)
     {
         if (delay < FirstSign) _isQueueing = false;
         if (_isTrying && delay > FirstSign)
@@ -68,23 +65,21 @@ sealed class RepeatAllowance
             _isQueueing = true;
             Pause(now);
         }
-        else if (now < _pausedUntil) _rate = Math.Max(_rate, 0.92 * bytesPerSecond);
         else if (double.IsNegativeInfinity(_pausedUntil)) _rate = Math.Max(_rate, FirstSteps * bytesPerSecond);
-        else if (StepsAfterQueue * bytesPerSecond > _rate) Try(StepsAfterQueue * bytesPerSecond);
+        else if (now >= _pausedUntil && StepsAfterQueue * bytesPerSecond > _rate) Try(StepsAfterQueue * bytesPerSecond);
     }
 
-    /// <summary>Packets have queued. A line with no room to spare is used nearly to the full, or too few words leave twice.</summary>
-    /// <param name="bytesPerSecond">What the line carries, as far as it is known by now. The longer the queue lasts, the better.</param>
+    /// <param name="bytesPerSecond">What the bottleneck takes. The longer the queue lasts, the better this is known.</param>
     public void NoteQueue(double now, double bytesPerSecond)
     {
         if (!_isQueueing) _rateBeforeQueue = _rate;
         _isQueueing = true;
         Pause(now);
-        var fits = Math.Max(0.85 * bytesPerSecond, Math.Min(0.97 * bytesPerSecond, RateWithCopies));
-        _rate = Math.Min(_rateBeforeQueue, Math.Max(fits, 0.7 * _rate));
+        // A little less, so that the queue gets shorter.
+        _rate = Math.Min(_rateBeforeQueue, 0.97 * bytesPerSecond);
     }
 
-    /// <summary>It was none: the way itself has become longer.</summary>
+    /// <summary>There was none: the route has become longer.</summary>
     public void ForgetQueue()
     {
         _pausedUntil = double.NegativeInfinity;

@@ -3,6 +3,7 @@ namespace Kovra.Netcode;
 /// <summary>How long packets and their acks take, and how much longer than on the empty line.</summary>
 sealed class RoundTrips
 {
+    // Where delays vary, even the fastest of fewer packets may be late.
     private const int FewestAnswers = 4;
 
     private double _shortestLately = double.PositiveInfinity;
@@ -13,13 +14,13 @@ sealed class RoundTrips
     public double Average { get; private set; } = 0.1;
     public double Variance { get; private set; } = 0.05;
 
-    /// <summary>The variance over some seconds. A queue that forms hardly changes it.</summary>
+    /// <summary>The same as <see cref="Variance"/>, but over some seconds: a queue that forms hardly changes it.</summary>
     public double Jitter { get; private set; }
 
-    /// <summary>Without any queue on the way.</summary>
+    /// <summary>While nothing queues.</summary>
     public double Base => Math.Min(Math.Min(Shortest, _shortestNow), Average);
 
-    /// <summary>A single answer may be late because the other end was busy, as when it loads a room.</summary>
+    /// <summary>Enough acks have come since the last call of <see cref="TakeDelay"/>.</summary>
     public bool IsDelayKnown => _answers >= FewestAnswers;
 
     private double Shortest { get; set; } = double.PositiveInfinity;
@@ -39,10 +40,7 @@ sealed class RoundTrips
         _answers++;
     }
 
-    /// <summary>
-    /// What the best answer since the last call has spent in queues. On a busy machine single ones are late for reasons of
-    /// their own.
-    /// </summary>
+    /// <summary>How long the fastest packet since the last call has queued. Slower ones may have waited for a busy machine.</summary>
     public double TakeDelay()
     {
         Shortest = Math.Min(Shortest, _shortestNow);
@@ -53,7 +51,7 @@ sealed class RoundTrips
         return delay;
     }
 
-    /// <summary>Ways change. Gives by how much this one has become longer since the last call but one.</summary>
+    /// <summary>Routes change. Gives by how many seconds this one has become longer since the last call but one.</summary>
     public double Forget()
     {
         var longer = _shortestLately - Shortest;

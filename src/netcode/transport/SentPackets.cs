@@ -18,7 +18,7 @@ sealed class SentPackets(ReliableSender reliable, Pace pace)
         public long Position;
         public int PieceSize;
         public int Size;
-        public bool IsUnderWay;
+        public bool IsInFlight;
         public bool IsGivenUp;
     }
 
@@ -34,7 +34,7 @@ sealed class SentPackets(ReliableSender reliable, Pace pace)
     public void Add(double now, int size, long position, int pieceSize, bool isAwaited)
     {
         if (Next - _oldest == _entries.Length) Grow();
-        this[Next++] = new Entry { At = now, Size = size, Position = position, PieceSize = pieceSize, IsUnderWay = isAwaited };
+        this[Next++] = new Entry { At = now, Size = size, Position = position, PieceSize = pieceSize, IsInFlight = isAwaited };
         if (isAwaited) pace.Left(size);
     }
 
@@ -54,7 +54,7 @@ sealed class SentPackets(ReliableSender reliable, Pace pace)
         var oldest = _newestGivenUp > Next - _entries.Length ? Math.Max(1, Next - _entries.Length) : _oldest;
         if (newest < oldest) return true;
         var newestAt = this[newest].At;
-        if (this[newest].IsUnderWay || this[newest].IsGivenUp) pace.Measured(Math.Max(0.0001, now - newestAt - delay));
+        if (this[newest].IsInFlight || this[newest].IsGivenUp) pace.Measured(Math.Max(0.0001, now - newestAt - delay));
 
         var number = newest;
         for (var arrived = true; report.Remaining > 0 && number >= oldest; arrived = !arrived)
@@ -66,14 +66,14 @@ sealed class SentPackets(ReliableSender reliable, Pace pace)
             number -= run;
         }
         pace.ArrivedBy(now - delay);
-        if (GiveUpBefore(newestAt - pace.BaseRoundTrip / 16 - 0.004, newest) is > 0 and var lost) pace.NoteLoss(now, lost);
+        if (GiveUpBefore(newestAt, newest) is > 0 and var lost) pace.NoteLoss(now, lost);
         return true;
     }
 
     /// <summary>Nothing tells of a loss when everything is lost; only the clock does.</summary>
     public void GiveUpUnanswered(double now)
     {
-        if (pace.UnderWay == 0) return;
+        if (pace.InFlight == 0) return;
         var patience = Math.Min(LongestPatience, (pace.RoundTrip + 4 * pace.Variance + PeersOwnTime) * _backOff);
         if (GiveUpBefore(now - patience, Next) > 0) _backOff *= 2;
     }
@@ -85,14 +85,14 @@ sealed class SentPackets(ReliableSender reliable, Pace pace)
         for (; _oldest < end; _oldest++)
         {
             ref var entry = ref this[_oldest];
-            if (!entry.IsUnderWay) continue;
+            if (!entry.IsInFlight) continue;
             if (entry.At >= time) break;
             lost += entry.Size;
-            entry.IsUnderWay = false;
+            entry.IsInFlight = false;
             entry.IsGivenUp = true;
             _newestGivenUp = _oldest;
             pace.Lost(entry.Size);
-            reliable.Lost(entry.Position, entry.PieceSize);
+            reliable.SendAgain(entry.Position, entry.PieceSize);
         }
         return lost;
     }
@@ -100,10 +100,10 @@ sealed class SentPackets(ReliableSender reliable, Pace pace)
     private void Arrived(ref Entry entry)
     {
         if (entry.IsGivenUp) pace.ArrivedAfterAll(entry.Size);
-        else if (entry.IsUnderWay) pace.Arrived(entry.Size);
+        else if (entry.IsInFlight) pace.Arrived(entry.Size);
         else return;
-        if (entry.IsUnderWay) _backOff = 1;
-        entry.IsUnderWay = entry.IsGivenUp = false;
+        if (entry.IsInFlight) _backOff = 1;
+        entry.IsInFlight = entry.IsGivenUp = false;
         if (entry.PieceSize > 0) reliable.Arrived(entry.Position, entry.PieceSize);
     }
 

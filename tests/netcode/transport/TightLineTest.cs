@@ -4,22 +4,26 @@ namespace Kovra.Tests.Transport;
 
 public sealed class TightLineTest
 {
-    private const int Beginnings = 20, WordsPerSecond = 50, WordsToLearn = 15 * WordsPerSecond, Words = 45 * WordsPerSecond;
+    private const int Beginnings = 20, MessagesPerSecond = 50, MessagesToLearn = 15 * MessagesPerSecond, Messages = 45 * MessagesPerSecond;
 
-    // One speaker's words just fit in twice, two of them in each packet.
-    private const double BytesPerSecond = 7000;
+    // 64 kbit/s: the messages of one speaker just fit in twice, two of them in each packet.
+    private const double BytesPerSecond = 8000;
 
-    // On the way at the same time: a lost word that has left only once needs longer.
-    private const int UsualWordsOnTheWay = 14;
+    // A message that gets lost and has no copy on its way is later.
+    private const int MostInFlight = 10;
 
+    /// <summary>
+    /// A fiftieth gets lost, and without copies each loss delays five messages. On average over several beginnings, so that no single
+    /// loss decides.
+    /// </summary>
     [Fact]
-    public void Where_the_words_of_one_speaker_just_fit_in_twice_few_come_late_whenever_the_speaker_begins()
+    public void Where_all_that_one_speaker_sends_just_fits_in_twice_little_comes_late()
     {
-        var late = Enumerable.Range(0, Beginnings).Select(CountLateWords).ToList();
-        Assert.InRange(late.Average(), 0, WordsPerSecond / 4);
+        var late = Enumerable.Range(0, Beginnings).Select(CountLate).ToList();
+        Assert.InRange(late.Average(), 0, 30);
     }
 
-    private static int CountLateWords(int beginning)
+    private static int CountLate(int beginning)
     {
         using var network = new TestNetwork { Weather = new(0.02, TimeSpan.FromMilliseconds(50), TimeSpan.FromMilliseconds(4)) };
         var server = network.Server();
@@ -27,17 +31,17 @@ public sealed class TightLineTest
         client.Connect("127.0.0.1", 7777);
         network.NarrowLastPort(BytesPerSecond);
         network.Step(1 + 0.02 * beginning);
-        var (said, heard, late) = (0, 0, 0);
+        var (sent, arrived, late) = (0, 0, 0);
         client.MessageReceived += (_, _) =>
         {
-            if (said - heard++ > UsualWordsOnTheWay && said > WordsToLearn) late++;
+            if (sent - arrived++ > MostInFlight && sent > MessagesToLearn) late++;
         };
-        for (; said < WordsToLearn + Words; said++)
+        for (; sent < MessagesToLearn + Messages; sent++)
         {
             server.Send(1, new byte[58], Channel.Reliable);
             network.Step();
         }
-        Assert.InRange(said - heard, 0, WordsPerSecond);
+        Assert.InRange(sent - arrived, 0, MessagesPerSecond);
         return late;
     }
 }

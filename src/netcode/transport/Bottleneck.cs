@@ -1,10 +1,10 @@
 namespace Kovra.Netcode;
 
 /// <summary>
-/// How much a line carries, measured while packets queue on it, by the time at which they reached the other end: acks may be held
-/// back there. The longer the queue lasts, the less it matters that both ends look only once a frame.
+/// The bandwidth of the narrowest part of the route, measured while packets queue there. What counts is when they reached the
+/// other end, for that may hold its acks back. Both ends work in frames, so a longer queue gives a better result.
 /// </summary>
-sealed class FullLine
+sealed class Bottleneck
 {
     private long _arrived;
     private (long Bytes, double At) _newest, _beforeQueue;
