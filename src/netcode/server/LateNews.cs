@@ -1,21 +1,25 @@
 namespace Kovra.Netcode;
 
 /// <summary>
-/// What a client that is behind still has to be told reliably. Voices go first; this leaves as the line has room, in order, but without
-/// poses that were overtaken meanwhile. So one who moves a thing wildly costs a narrow line little, and all see the same in the end.
+/// The reliable messages that a client on a full line gets later, so that voices reach it in time. They keep their order. Of each
+/// object only the latest pose is kept: whoever moves a thing wildly costs a narrow line little, and all see the same in the end.
 /// </summary>
 internal sealed class LateNews(ServerSession session)
 {
-    // Seconds. The next word has to wait for all that has left before it.
+    // Seconds. Each voice has to wait for all that has left before it.
     private const float LongestQueue = 0.1f;
-    private const double SecondsToRecover = 10;
+
+    // A flood pauses for less than that.
+    private const double SecondsToRecover = 2;
     private const double SecondsToPayOff = 1;
 
-    // Bytes a second. The smallest leaves even where voices alone fill the line.
-    private const double SmallestRate = 4_000, FirstRate = 30_000, LargestRate = 10_000_000;
-    private const double SmallestGrowth = 0.25, LargestGrowth = 5;
+    // Bytes a second. The smallest leaves even where voices alone fill the line; the first is half of a line of 500 kbit/s.
+    private const double SmallestRate = 4_000, FirstRate = 30_000;
 
-    // Minutes on the narrowest line that carries a room.
+    // By half in a second: faster than lines change, and slow enough to notice the queue in time.
+    private const double Growth = 0.5;
+
+    // Minutes on a line of 500 kbit/s.
     private const int MostBytes = 4 * MessageLimits.LongestReliable;
 
     private readonly LinkedList<News> _news = [];
@@ -25,7 +29,8 @@ internal sealed class LateNews(ServerSession session)
     private double _tookAt;
     private double _bytesPerSecond = FirstRate;
     private double _room;
-    private double _growth = LargestGrowth;
+
+    /// <summary>With hysteresis: from the longest queue on until nothing queues. Otherwise there would always be a short one.</summary>
     private bool _isLineFull;
     private int _bytes;
 
@@ -34,7 +39,7 @@ internal sealed class LateNews(ServerSession session)
     /// <summary>The client takes so little that it will never catch up.</summary>
     public bool IsHopeless => _bytes > MostBytes;
 
-    /// <summary>Goes on for a while after the client has caught up, or a flood would fill its line again and again.</summary>
+    /// <summary>Stays true for a while after the client has caught up, or a flood would fill its line again and again.</summary>
     public bool IsNeeded(ConnectionQuality line)
     {
         if (!IsEmpty || line.SecondsQueued > LongestQueue) _neededUntil = session.Now + SecondsToRecover;
@@ -57,14 +62,15 @@ internal sealed class LateNews(ServerSession session)
     /// <summary>Appends what may leave now.</summary>
     public void Take(MessageWriter share, ConnectionQuality line)
     {
-        LearnRate(line, session.Clock.FrameSeconds);
+        NoteQueue(line.SecondsQueued);
         var rate = _isLineFull ? SmallestRate : _bytesPerSecond;
-        // A long message leaves as a whole. Once the line is free again, most of that is paid off.
+        // A long message leaves as a whole and uses up the allowance of many seconds. Once the line is free, one second is enough.
         if (!_isLineFull) _room = Math.Max(_room, -rate * SecondsToPayOff);
-        // In a quiet room this is called only when there is something to tell.
+        // In a quiet room this is called rarely, and a long pause must not save up a flood.
         _room = Math.Min(_room + rate * Math.Min(session.Now - _tookAt, SecondsToPayOff), rate * LongestQueue);
         _tookAt = session.Now;
         while (!IsEmpty && _room > 0) _room -= TakeOne(share);
+        if (!IsEmpty && !_isLineFull) _bytesPerSecond *= 1 + Growth * session.Clock.FrameSeconds;
     }
 
     /// <summary>Appends the rest, if the client can still have it in time.</summary>
@@ -73,20 +79,12 @@ internal sealed class LateNews(ServerSession session)
         while (!IsEmpty && !IsHopeless) TakeOne(share);
     }
 
-    // What is left beside voices and movements changes all the time. So this sends more and more until packets queue, waits until they
-    // do not, and goes on with half of it.
-    private void LearnRate(ConnectionQuality line, double seconds)
+    // Nobody knows how much room voices and movements leave on the line. So the rate grows until packets queue, and then halves.
+    private void NoteQueue(float seconds)
     {
         var wasFull = _isLineFull;
-        _isLineFull = line.SecondsQueued > (wasFull ? 0 : LongestQueue);
-        if (_isLineFull)
-        {
-            if (!wasFull) _bytesPerSecond = Math.Max(_bytesPerSecond / 2, SmallestRate);
-            _growth = SmallestGrowth;
-            return;
-        }
-        _bytesPerSecond = Math.Min(_bytesPerSecond * (1 + _growth * seconds), LargestRate);
-        _growth = Math.Min(_growth + SmallestGrowth * seconds, LargestGrowth);
+        _isLineFull = seconds > (wasFull ? 0 : LongestQueue);
+        if (_isLineFull && !wasFull) _bytesPerSecond = Math.Max(_bytesPerSecond / 2, SmallestRate);
     }
 
     // It goes to the end, for a call that came in between may have moved the object as well.
