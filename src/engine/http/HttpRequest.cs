@@ -20,7 +20,7 @@ public sealed class HttpRequest(string method, string address)
     /// <summary>For the whole transfer. Null for one that may take as long as it likes, while something leaves or arrives.</summary>
     public TimeSpan? TimeLimit { get; init; } = TimeSpan.FromSeconds(30);
 
-    /// <summary>Without a time limit. A line that has died does not tell so, and would be waited for without end.</summary>
+    /// <summary>For a request without a time limit. A connection can die without a sign, and nobody shall wait for it for ever.</summary>
     internal TimeSpan LongestSilence { get; init; } = TimeSpan.FromMinutes(1);
 
     /// <summary>

@@ -4,9 +4,9 @@ using System.Runtime.InteropServices;
 namespace Kovra.Engine;
 
 /// <summary>
-/// How many surfaces lie behind one another. Without a graphics card each of them takes its time, and a small file can hold
-/// thousands. So the areas of the triangles are added up and compared with the cube that their middle lies in: a smaller one than
-/// they are and two larger ones, since the box of the whole model grows with any speck far away.
+/// Refuses models with too many surfaces behind one another. Without a graphics card, drawing takes longer with each of them, and a
+/// small file can hold thousands. Space is divided into cubes, and the triangles in a cube may have so many times the area of its
+/// side. Three sizes of cube are used, chosen by the triangle: the size of the whole model says nothing, as a speck far away changes it.
 /// </summary>
 internal sealed class ModelLayers
 {

@@ -1,6 +1,6 @@
 namespace Kovra.Engine;
 
-/// <summary>A limit for somebody who might ask without end: so much at once, and so much a second for ever.</summary>
+/// <summary>A rate limit for somebody who might ask without end: so much at once, and so much a second for ever.</summary>
 public sealed class TokenBucket(double atOnce, double perSecond)
 {
     private double _left = atOnce;

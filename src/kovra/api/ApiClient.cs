@@ -8,7 +8,7 @@ namespace Kovra.API;
 /// Sends requests to the account backend, and makes an <see cref="ApiResponse{T}"/> of whatever comes back. It asks for
 /// the signed-in user, or for the holder of another token: a room server asks about its guests.
 /// </summary>
-/// <param name="logQuota">For what strangers can have asked without end. A quota of the caller's would not outlast the wait.</param>
+/// <param name="logQuota">For requests that strangers can cause. The caller's own quota has ended when the answer is logged.</param>
 public sealed class ApiClient(string? token = null, LogQuota? logQuota = null)
 {
     /// <summary>The message of a request that got no answer. The interface has a text for it.</summary>

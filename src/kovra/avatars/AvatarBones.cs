@@ -26,7 +26,7 @@ public static class AvatarBones
     internal static List<SkinnedMeshRenderer> Skins(this SceneObject root) =>
         root.FindAllInChildren<SkinnedMeshRenderer>(alsoInactive: true);
 
-    /// <summary>The bones that some skin hangs on. Others may be there for whoever animates the model.</summary>
+    /// <summary>The bones that move some skin. Others may be there only to help animators.</summary>
     internal static HashSet<Transform> BonesWithSkin(this SceneObject root) =>
         [.. root.Skins().SelectMany(skin => skin.Bones.Zip(skin.Mesh?.BoneBounds ?? [])).Where(bone => bone.Second != null)
             .Select(bone => bone.First).OfType<Transform>()];

@@ -19,10 +19,10 @@ internal sealed record LoadTestPlan(LoadKind Kind, int[] PlayerCounts)
     public required float SampleSeconds { get; init; }
     public required float WarmupSeconds { get; init; }
 
-    /// <summary>Without it, as the runner is set.</summary>
+    /// <summary>Null leaves it to the runner's own setting.</summary>
     public bool? Voice { get; init; }
 
-    /// <summary>Of its files, without an ending. Without one, a soak's tells its people, and others have the runner's own.</summary>
+    /// <summary>The name of the report's files, without an ending. When it is empty, the runner chooses one.</summary>
     public string ReportName
     {
         get => field == "" && Kind is LoadKind.Soak or LoadKind.Hard ? $"network-room-stress-soak-{PlayerCounts[0]}p-1hr" : field;

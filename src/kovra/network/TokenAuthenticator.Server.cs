@@ -27,7 +27,7 @@ public sealed partial class TokenAuthenticator
     private readonly SemaphoreSlim _questions = new(MostQuestionsAtOnce);
     private readonly AccountLimits _limits = new();
 
-    /// <summary>The answer comes when the layer no longer handles the stranger's message, and its own quota holds no more.</summary>
+    /// <summary>The backend answers later, when the quota that holds while a stranger's message is handled has ended.</summary>
     private readonly LogQuota _doorLog = new("those who are asked about or refused", linesAtOnce: 200, linesPerSecond: 5);
 
     /// <summary>Somebody in the room, as the backend knows them.</summary>

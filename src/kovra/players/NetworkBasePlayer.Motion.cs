@@ -11,7 +11,7 @@ public abstract partial class NetworkBasePlayer
     private const float NoticeableSpeedChange = 0.08f;
     private const float NoticeableRideShift = 0.02f;
 
-    /// <summary>Metres of a rider's breathing and rounding, which nobody needs to hear of.</summary>
+    /// <summary>Metres. Breathing and rounding move a rider by less, and that is not reported.</summary>
     private const float UnnoticeableRideShift = 0.005f;
 
     private int _platformContactMissStreak;
@@ -85,7 +85,7 @@ public abstract partial class NetworkBasePlayer
         Find<NetworkTransform>()?.Jump();
     }
 
-    /// <summary>For whoever is put elsewhere: what has carried them must not reach for them there.</summary>
+    /// <summary>Before somebody is put elsewhere, or the ride that carried them would go on moving them there.</summary>
     protected void LeaveRides()
     {
         activeMovingPlatform?.Find<MovingPlatform>()?.EndRide(this);
@@ -165,8 +165,8 @@ public abstract partial class NetworkBasePlayer
     }
 
     /// <summary>
-    /// Asked for in every frame without a ride. The word of its end may get lost, or be overtaken by an older one, and everybody
-    /// else would see this person in the wagon for ever. So it is repeated until the server has it.
+    /// Called in every frame without a ride. The report that the ride is over may get lost, or an older one may come after it. Then
+    /// everybody else would see this person in the wagon for ever, so it is repeated until the server has it.
     /// </summary>
     public void ClearFerrisWagonRide()
     {

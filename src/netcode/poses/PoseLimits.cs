@@ -9,7 +9,7 @@ internal static class PoseLimits
     private const float Farthest = 100_000;
     private const float SmallestScale = 0.001f;
 
-    // What a hand takes out of its parent has its scale worked out anew, and 1 becomes 0.99999994.
+    // A thing that a hand takes gets another parent, so its scale is computed anew, and 1 becomes 0.99999994.
     private const float Rounding = 0.00001f;
 
     public static bool AllowsPlace(Vector3 place) => Vector3.LessThanOrEqualAll(Vector3.Abs(place), new Vector3(Farthest));

@@ -11,10 +11,10 @@ internal sealed class ServerSession : IDisposable
     private readonly List<IDisposable> _undo = [];
     private readonly Crew<UpdateWriter> _updates;
 
-    // Messages of this frame may still mean those who had these places.
+    // Not given out again in this frame, whose messages may still be addressed to those who have just left.
     private readonly HashSet<int> _placesLeft = [];
 
-    // A stranger can come back as often as it likes, so a quota for each would be none.
+    // One quota for all of them: with its own, a stranger would only have to connect again to get a new one.
     private readonly LogQuota _strangersLog = new("connections that are not let in", linesAtOnce: 3000, linesPerSecond: 5);
 
     // Nobody is forgotten while the server runs: what they have brought into the room stays, too.
@@ -200,7 +200,7 @@ internal sealed class ServerSession : IDisposable
 
     private void ReadQueued()
     {
-        // A message can close connections. Whoever is passed over for that has its turn in the next frame.
+        // A message can close connections, which shortens the list. Whoever is left out for that has its turn in the next frame.
         for (var i = 0; i < Connections.Count; i++)
         {
             var connection = Connections[i];

@@ -130,7 +130,7 @@ internal sealed class GltfFile
         _ => value,
     };
 
-    /// <summary>Each is written and read several times, and a file can be all names.</summary>
+    /// <summary>Names are copied several times while a file is read, and a harmful file may consist of nothing else.</summary>
     private void ShortenNames()
     {
         foreach (var thing in Json.SelectMany(list => list.Value as JsonArray ?? []).OfType<JsonObject>())

@@ -32,8 +32,10 @@ internal sealed class GltfMaterials
     public Material For(Gltf.Material? source) => _made.TryGetValue(source?.LogicalIndex ?? -1, out var made) ? made
         : _made[-1] = new Material(Shaders.Standard) { Name = "Plain" };
 
-    /// <summary>Many tools call everything see-through, and one would see the back of a thing through its front.</summary>
-    /// <param name="veils">The colours of their vertices are see-through.</param>
+    /// <summary>
+    /// Many tools mark every material as transparent. Drawn like that, the back of a thing would show through its front.
+    /// </summary>
+    /// <param name="veils">These stay transparent, because the colours of their vertices are.</param>
     public void MakeSolid(HashSet<Material> veils)
     {
         foreach (var material in _made.Values.Where(material => material.HasKeyword(Shader.BlendKeyword)).Except(veils))

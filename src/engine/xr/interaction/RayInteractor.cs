@@ -43,7 +43,7 @@ public class RayInteractor : Interactor
     /// <summary>Its trigger is for widgets now.</summary>
     internal bool IsFreeToPress => WorksInterface && (PressesPastThing || IsAtWork && Selected == null);
 
-    /// <summary>The grip is for what the hand only touches, so the trigger is free.</summary>
+    /// <summary>A thing that the hand only touches is taken with the grip. So the trigger is free for widgets behind it.</summary>
     private bool PressesPastThing => WorksInterface && IsActive && Hand is { IsTracked: true } hand
         && (hand.PointsPastHeld || hand.BusyWith is DirectInteractor { Selected: null });
 
@@ -54,7 +54,7 @@ public class RayInteractor : Interactor
     {
         base.Tick();
         if (!PressesPastThing) return;
-        // Another part of the hand has the thing, so this ray has rested and looked for nothing.
+        // While the hand itself is busy with a thing, the base class does not look for a target.
         if (!IsAtWork) FindTarget();
         Target = null;
     }
@@ -137,7 +137,7 @@ public class RayInteractor : Interactor
         return !hit.Collider.IsTrigger || Target != null;
     }
 
-    /// <summary>The ray begins in what the hand touches, and what a ray has fetched hangs on it.</summary>
+    /// <summary>What the hand touches or holds must not stop the ray, which begins in it.</summary>
     private bool IsAtHand(in RayHit hit) => Hand?.BusyWith?.Hovered is { } thing && hit.Transform.IsBelow(thing.Transform);
 
     private bool IsOwnBody(in RayHit hit) => hit.Collider is CharacterController && hit.SceneObject == PlayArea?.SceneObject;

@@ -8,7 +8,7 @@ using Kovra.Engine;
 /// </summary>
 public sealed class ApplicationManager : Behaviour
 {
-    /// <summary>Before somebody hears that nothing answers, and from one try to the next.</summary>
+    /// <summary>So long the backend may take, until the user is told that it does not answer and it is asked again.</summary>
     private const float SecondsOfPatience = 4;
 
     /// <summary>Shown while the backend is being asked.</summary>
@@ -70,7 +70,7 @@ public sealed class ApplicationManager : Behaviour
             Log.Info("[ApplicationManager] ✅ Token validated successfully.");
             return;
         }
-        // A "no" arrives as a request that went well, so the message of the request would say the opposite.
+        // The request itself succeeds when the backend says "no", and its message would say that all is well.
         var reason = !response.IsSuccess ? response.Message : response.Data?.message is { Length: > 0 } said ? said : "NoTokenProvided";
         Log.Warning($"[ApplicationManager] ❌ Token validation failed. {reason}");
         ClientSessionManager.RemoveCurrentUser();
@@ -78,8 +78,8 @@ public sealed class ApplicationManager : Behaviour
     }
 
     /// <summary>
-    /// Until there is an answer: a line that is away says nothing about a sign-in. Whoever would rather not wait may sign out, and
-    /// then there is none.
+    /// Asks until there is an answer: a backend that is out of reach says nothing about the sign-in. Null when the user has signed out
+    /// meanwhile.
     /// </summary>
     private async Task<ApiResponse<ValidateTokenResponse>?> AskAboutToken()
     {
@@ -219,7 +219,7 @@ public sealed class ApplicationManager : Behaviour
         await Here(Api.LoadAvatarUrlsAsync(null, _gone.Token));
         var url = await Here(Api.ResolveModelUrlAsync(avatarId, _gone.Token));
         ClientSessionManager.SetSelectedAvatar(avatarId, url);
-        // Begun is finished, also when the lobby goes meanwhile.
+        // A download that has begun goes on, also when the lobby closes.
         if (url != null) await Here(ServerAvatarLoader.PrepareCachedGlbAsync(avatarId, url, CancellationToken.None));
         else Log.Warning($"[ApplicationManager] No model URL for avatar id {avatarId} (check get_avatar_urls).");
     }

@@ -81,8 +81,8 @@ public static partial class HalfBodyAvatarNormalizer
     }
 
     /// <summary>
-    /// Feet that were animated on their own hang beside the hips, and a root that carries some skin is above them. Some rigs even
-    /// leave each limb, palm and jaw alone: these go to the joint that is nearest.
+    /// Puts all bones below the hips. Some files have others beside or above them: feet that are animated on their own, or a root that
+    /// moves some skin. In some rigs no limb, palm or jaw has a parent: these go below the nearest joint.
     /// </summary>
     private static void GatherBelow(Transform hips, Transform armature, HashSet<Transform> bones)
     {

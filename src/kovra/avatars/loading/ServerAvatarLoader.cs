@@ -94,7 +94,7 @@ public static class ServerAvatarLoader
     /// <summary>The status is 0 when no answer came.</summary>
     public static async Task<(byte[]? Bytes, long Status, string? Error)> DownloadBytesOnceAsync(string url, CancellationToken ct = default)
     {
-        // Within the usual time for the whole file: one that drips would keep its owner at the sign-in, and all others without an avatar.
+        // The usual time limit holds for the whole file: a very slow server would hold up the sign-in and all other avatars.
         var answer = await Http.Get(url, ct);
         ct.ThrowIfCancellationRequested();
         return answer.Succeeded ? (answer.Bytes, answer.Status, null) : (null, answer.Status, answer.Error);

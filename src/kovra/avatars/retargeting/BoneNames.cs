@@ -48,7 +48,7 @@ internal sealed partial class BoneNames
     {
         if (PersonRig.Find(model.Transform) != null) return true;
         var bones = model.FindAllInChildren<Transform>(alsoInactive: true).FindAll(place => place != model.Transform && !place.HasSkin());
-        // What animators pull may have the names of the bones, but carries no skin.
+        // Only real bones move skin. The handles that animators pull may have the same names.
         var all = new Dictionary<(string Side, string Word), Transform>();
         foreach (var bone in bones.OrderByDescending(model.BonesWithSkin().Contains)) all.TryAdd(Read(bone.Name), bone);
         foreach (var name in HipsNames)

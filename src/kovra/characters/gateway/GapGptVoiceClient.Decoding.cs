@@ -14,7 +14,7 @@ public sealed partial class GapGptVoiceClient
     private const int JsonPreviewBytes = 240, FirstChunk = 12, ChunkHeaderBytes = 8;
     private const float NearSilence = 0.00001f;
 
-    /// <summary>The level of compressed audio that is read as samples is higher.</summary>
+    /// <summary>Compressed audio that is read as samples is louder than this.</summary>
     private const float Noise = 0.4f;
 
     private readonly record struct WavFormat(int Code, int Channels, int Rate, int Bits);

@@ -21,7 +21,7 @@ internal sealed class ReplyAudio
     private volatile int _requested;
     private volatile bool _isOpen;
 
-    /// <summary>So many replies come too late to be heard: the one that is arriving, and the next ones.</summary>
+    /// <summary>So many replies are dropped as they arrive, because the user has cancelled them.</summary>
     private int _cancelled;
 
     public SmoothPcmRing Ring { get; } = new(RingSeconds * TalkingCharacter.SpeechRate, PrimeMilliseconds);
@@ -37,7 +37,7 @@ internal sealed class ReplyAudio
         lock (_lock) _requested++;
     }
 
-    /// <summary>The service answered the next request with an error instead.</summary>
+    /// <summary>The service has answered a request with an error, so one reply less will come.</summary>
     public void Refused()
     {
         lock (_lock)

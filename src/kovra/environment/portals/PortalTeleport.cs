@@ -24,7 +24,7 @@ public sealed partial class PortalTeleport : NetworkComponent
     /// <summary>Until the same person can use any portal again, so that nobody is thrown to and fro. 0 for at once.</summary>
     public float cooldownSeconds = 1.5f;
 
-    /// <summary>For rooms that name it. A client asks for its own user alone either way, and the server takes along whom it sees.</summary>
+    /// <summary>Changes nothing, but rooms may set it: a client asks for its own user alone in any case.</summary>
     public bool onlyLocalPlayerTrigger;
 
     /// <summary>A headset selects it by ray or touch.</summary>

@@ -14,7 +14,7 @@ public sealed class CharacterPlatformMotor : Behaviour
     private const int AfterSurfaces = 1000;
 
     /// <summary>
-    /// Seconds without a floor after which a ride is over: twelve frames of a usual machine. So many of a slow one would be time
+    /// Seconds without a floor after which a ride is over. Not counted in frames: on a slow machine, the usual twelve would be time
     /// enough for a lift to push people through the ground. A wagon is left at once.
     /// </summary>
     private const float RideLostMissThreshold = 0.2f;

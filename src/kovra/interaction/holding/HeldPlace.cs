@@ -19,7 +19,7 @@ internal sealed class HeldPlace(Transform thing)
     private readonly RayHit[] _hits = new RayHit[8];
     private float _wanted, _distance;
 
-    /// <summary>In the room. Away from a wall, the thing has it back.</summary>
+    /// <summary>The rotation in the room before the thing lay on a wall. It gets that back when it leaves the wall.</summary>
     private Quaternion _rotation;
 
     /// <summary>The rotation on a wall, for somebody who stands straight before it. Null elsewhere.</summary>
@@ -28,7 +28,8 @@ internal sealed class HeldPlace(Transform thing)
     /// <summary>Metres from the eyes. What is set may be farther than there is room.</summary>
     public float Distance { get => _distance; set => _wanted = _distance = value; }
 
-    /// <summary>Without a rotation the thing keeps its own. What its holder turns stays turned, also on a wall.</summary>
+    /// <param name="isBeingTurned">The new rotation is to stay, also on a wall.</param>
+    /// <param name="rotation">Null leaves the thing as it is turned.</param>
     public void Follow(Transform eyes, bool isBeingTurned, Quaternion? rotation = null)
     {
         var sight = new Ray(eyes.Position, eyes.Forward);
@@ -37,7 +38,7 @@ internal sealed class HeldPlace(Transform thing)
         thing.SetPose(sight.At(_wanted), _rotation);
         if (thing.Find<Sheet>() is { } sheet && sheet.SinksIntoWall(sight.Origin, out var found))
         {
-            // What turns with the view leans as its holder looks down. On the wall it is as upright as they see it.
+            // A thing that turns with the view leans when its holder looks down. Seen by them it is upright, and so it lies on the wall.
             var roll = (rotation is { } inView ? Quaternion.Inverse(eyes.WorldRotation) * inView : _rotation).ToAngles().Z;
             LieOn(found, sight, isBeingTurned, roll);
             sheet.LeaveWall(found);
@@ -52,7 +53,7 @@ internal sealed class HeldPlace(Transform thing)
         thing.Position = sight.At(_distance);
     }
 
-    /// <summary>With the side to the wall that was turned to it already: both can be read.</summary>
+    /// <summary>Both sides can be read, so the one that faces the wall already stays there.</summary>
     private void LieOn(in RayHit wall, Ray sight, bool isBeingTurned, float roll)
     {
         var viewer = Rotation.Looking(-wall.Normal, MathF.Abs(wall.Normal.Y) < SteepestFloor ? Vector3.UnitY : sight.Direction);

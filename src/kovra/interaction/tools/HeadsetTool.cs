@@ -39,7 +39,7 @@ public abstract class HeadsetTool : NetworkComponent
     protected abstract void OnReleased();
     protected abstract void OnThrownAway();
 
-    /// <summary>That it was no throw is known a moment after <see cref="OnReleased"/>. The tool hangs where it was let go.</summary>
+    /// <summary>Called a moment after <see cref="OnReleased"/>, if it was no throw. The tool hangs where it was let go.</summary>
     protected virtual void OnDropped() { }
 
     /// <summary>Brings the tool back to its spawn point, wherever it was.</summary>

@@ -34,7 +34,7 @@ public sealed partial class UiManager
 
     public async Task OpenAvatarPanelAsync(bool returnToPreviousPanelOnConfirm)
     {
-        // Who went back or signed out meanwhile is let in again, and finds the rows that are already on their way.
+        // Whoever has left the panel meanwhile may open it again. The rows that were asked for appear there.
         if (_isOpeningAvatarPanel && NavigationManager.Instance?.CurrentPanel == avatarPanelName) return;
         _returnToPreviousPanelAfterAvatarSelect = returnToPreviousPanelOnConfirm;
         if (!returnToPreviousPanelOnConfirm) NavigationManager.Instance?.ClearStack();

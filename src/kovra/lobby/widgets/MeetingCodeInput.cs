@@ -117,7 +117,7 @@ public sealed class MeetingCodeInput : Behaviour
         foreach (var field in digitFields) field?.CharacterRules -= ValidateDigit;
     }
 
-    /// <summary>A request locks the row and takes the focus from it. After a wrong code the user can mend it at once.</summary>
+    /// <summary>A request locks the row, which loses the focus. It gets that back, so that a wrong code can be mended at once.</summary>
     private void RegainFocus()
     {
         if (digitFields is [{ IsInteractable: false }, ..]) _waitsForFocus = Math.Min(BuildCode().Length, digitFields.Length - 1);

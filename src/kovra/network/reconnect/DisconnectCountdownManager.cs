@@ -7,7 +7,7 @@ public sealed class DisconnectCountdownManager : Behaviour
     /// <summary>Two timers that add up frame times in different order must still agree on the last attempt.</summary>
     private const float Tolerance = 0.001f;
 
-    /// <summary>A busy server may need them for its answer. Whoever left now would be gone just when it lets them in.</summary>
+    /// <summary>Added while a busy server still checks who the user is. Without them, it might let in somebody who has just left.</summary>
     private const float SecondsForAnswer = 5;
 
     public float disconnectWaitTime = 15;

@@ -195,7 +195,7 @@ public sealed partial class NetworkSit : Windows_InteractableObject
         if (sender != null && !AreSeatsLocked && (!HasOwner || ownerIdentity == sender.Player)) LetGo(sender);
     }
 
-    /// <summary>Also while the seats are locked: its sitter is wanted elsewhere.</summary>
+    /// <summary>For a sitter who is put elsewhere. It works also while the seats are locked.</summary>
     internal void LetGo(NetworkConnection sitter)
     {
         Vacate();

@@ -9,7 +9,7 @@ public enum RoomVoiceMode { Voice2D = 0, Voice3D = 1 }
 [Order(-110), OpenToScripts, OpenToPacks]
 public sealed class KovraRoomSettings : Behaviour
 {
-    /// <summary>Packing the room sets the four rates to 30 or, when it is competitive, to 60. In a running room only they decide.</summary>
+    /// <summary>Read only when the room is packed: sets the four rates below to 30, or to 60 for a competitive room.</summary>
     public RoomNetworkPreset networkPreset;
 
     /// <summary>Updates a second, from 1 to 120.</summary>

@@ -3,7 +3,7 @@ using Kovra.Engine;
 /// <summary>Tells the user something in their language, for a few seconds. Outside the lobby there is nobody to tell.</summary>
 public static class Notice
 {
-    /// <summary>In place of "none", which a list that failed does not say.</summary>
+    /// <summary>For a list that could not be loaded. "None" would be wrong there.</summary>
     public const string NotAllLoaded = "Not everything could be loaded. Please try again.";
 
     /// <summary>Time to read two sentences after a change of scene.</summary>

@@ -1,14 +1,14 @@
 using Kovra.Engine;
 
 /// <summary>
-/// On a button for what cannot be undone. The first press asks in the button's own place, and only a second one soon after
-/// is meant; it need not leave its place, and a double click counts as one.
+/// On a button for what cannot be undone. The first press only shows a question, in the same place, and a second one soon after
+/// confirms it. A double click counts as one press.
 /// </summary>
 public sealed class AsksFirst : Behaviour
 {
     private const float ShortestThought = 0.4f, Patience = 5;
 
-    /// <summary>A frame counts for no longer. With long ones a double click falls into two, and an answer in time is heard late.</summary>
+    /// <summary>Seconds that a frame counts at most. After a longer one, the end of a double click would be an answer.</summary>
     private const float LongestInFrame = ShortestThought / 2;
 
     /// <summary>Below the button, covering it; says what will go.</summary>

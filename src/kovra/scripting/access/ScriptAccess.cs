@@ -87,7 +87,7 @@ public sealed class ScriptAccess
         (typeof(NetworkComponent), nameof(NetworkComponent.Sender)),
     ];
 
-    /// <summary>All else of a networked object steers the session, so here what comes later stays closed member by member.</summary>
+    /// <summary>Most members of a networked object control the session. So a new one stays closed until it is listed here.</summary>
     private static readonly string[] OpenOfNetworkObject =
     [
         nameof(NetworkObject.NetworkId),

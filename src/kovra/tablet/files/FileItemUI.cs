@@ -10,7 +10,7 @@ public sealed class FileItemUI : Behaviour
     public Image? iconImage;
     public Label? fileNameText, fileTypeText;
 
-    /// <summary>When the backend got it: all photos have one name.</summary>
+    /// <summary>When it was uploaded. That tells photos apart, which all have the same name.</summary>
     public Label? fileTimeText;
     public Button? selectButton;
     public Picture? imageIcon, videoIcon, pdfIcon, modelIcon, defaultIcon;

@@ -75,7 +75,7 @@ public sealed class LocalVoice(NetworkVoiceChat voice)
         if (_tone != null) ProcessLoadTestSyntheticCapture(_tone);
     }
 
-    /// <summary>And not again in each room, until a microphone has started.</summary>
+    /// <summary>The same trouble is not told again in each room, until a microphone has started.</summary>
     private static void TellOnce(Action<string> log, string trouble)
     {
         var last = World.Current.Service<LastTrouble>();

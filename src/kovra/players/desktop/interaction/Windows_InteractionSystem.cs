@@ -72,7 +72,7 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
     public bool ShouldReleaseGrabOnClick() =>
         Input.IsMouseHeld(Windows_NetworkCharacterController.RightButton) || IsRaycastHittingGrabbedObject();
 
-    /// <summary>Also when it is held into a seat: nothing else takes a click meanwhile.</summary>
+    /// <summary>Also when something else is before it, such as a seat: while a thing is held, a click is for that.</summary>
     public bool IsRaycastHittingGrabbedObject()
     {
         if (activeGrabbedObject is not Component held) return false;

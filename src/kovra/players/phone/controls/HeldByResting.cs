@@ -2,8 +2,8 @@ using System.Numerics;
 using Kovra.Engine;
 
 /// <summary>
-/// For a button in the room that is held, such as that of a character. A finger that rests on it holds it. One that moves on at
-/// once turns the view, as it does beside the button. Mouse and rays hold it from the press on.
+/// A long press, for a button in the room that has to be held, such as that of a character. A finger that rests on it holds it. One
+/// that moves on at once turns the view, as it does beside the button. Mouse and rays hold it from the press on.
 /// </summary>
 [Order(BeforeCards), Requires(typeof(Button))]
 public sealed class HeldByResting : Behaviour, IPressable
