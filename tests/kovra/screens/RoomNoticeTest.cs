@@ -19,6 +19,13 @@ public class RoomNoticeTest
         Assert.Equal("Free", ReadAfter(4));
         Assert.Null(ReadAfter(2));
 
+        var screens = notice.SceneObject.Add<Canvas>();
+        screens.Enabled = false;
+        RoomNotice.Show("Locked again");
+        Assert.Null(ReadAfter(10));
+        screens.Enabled = true;
+        Assert.Equal("Locked again", ReadAfter(1));
+
         string? ReadAfter(float seconds)
         {
             world.Seconds(seconds);

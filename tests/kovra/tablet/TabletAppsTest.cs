@@ -143,11 +143,11 @@ public sealed class TabletAppsTest
         Assert.True(words.Rect.ScreenPoint!.Value.Y < mina.Do(() => Camera.Main!.ToScreen(lowerEdge)).Y);
     }
 
-    [Fact]
-    public void Notes_hang_side_by_side_on_this_side_of_a_wall_and_keep_their_colour()
+    [Theory, InlineData(0), InlineData(Layers.IgnoredByRays)]
+    public void Notes_hang_side_by_side_on_this_side_of_a_wall_and_keep_their_colour(int layerOfWall)
     {
-        using var place = new TabletRoom(scene: () =>
-            new SceneObject("Wall").Add<BoxCollider>(box => (box.Size, box.Center) = (new(9, 9, 0.2f), new(0, 0, 0.9f))));
+        using var place = new TabletRoom(scene: () => new SceneObject("Wall") { Layer = layerOfWall }
+            .Add<BoxCollider>(box => (box.Size, box.Center) = (new(9, 9, 0.2f), new(0, 0, 0.9f))));
         var mina = place.Enter();
         mina.OpenApp("Notes");
         mina.Press("Colour");

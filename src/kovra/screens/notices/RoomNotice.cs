@@ -25,6 +25,8 @@ public sealed class RoomNotice : Behaviour
 
     protected override void Tick()
     {
+        // On a phone it waits until the tablet is away.
+        if (Find<Canvas>() is { Enabled: false }) return;
         if (Waiting is [var only] && only == _shown) Waiting.Clear();
         if (Time.UnscaledNow - _shownSince >= (Waiting.Count > 0 ? SecondsWhileOthersWait : Seconds)) _shown = null;
         if (_shown == null && Waiting is [var next, ..])

@@ -59,7 +59,8 @@ public sealed class TabletSpawnPoint : Behaviour
 
         Vector3 ShortOfWalls(Vector2 place, Quaternion facing)
         {
-            var walls = Layers.DefaultMask & ~(things | Config.LocalPlayerLayerMask);
+            // Rays pass some walls, so that a laser works in a 360 view. What hangs behind one is hidden all the same.
+            var walls = ~(things | Config.LocalPlayerLayerMask);
             return Sight.ShortOfObstacles(eyes.Position, middle + Vector3.Transform(new Vector3(place, ahead), facing), walls);
         }
 
