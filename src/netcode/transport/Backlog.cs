@@ -12,7 +12,7 @@ sealed class Backlog(ReliableSender stream, Pace pace)
     // Where a link is full, poses and the stream take turns with its packets.
     private const int TurnsOfTicks = 2;
 
-    // Bytes a second. A stream that had little to do must not take one long message for a backlog.
+    // Bytes a second, half of a line of 500 kbit/s. A stream that had little to do must not take one long message for a backlog.
     private const double SmallestRate = 35_000;
 
     private double _updatedAt = double.NaN;

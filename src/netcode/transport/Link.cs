@@ -12,6 +12,7 @@ sealed class Link : IDisposable
 {
     public const double LongestSilence = 5;
 
+    // Several in a row may get lost before the other end gives up.
     private const double LongestOwnSilence = 1;
     private const double LongestClosing = 2;
 
@@ -21,7 +22,9 @@ sealed class Link : IDisposable
     // A client that takes anything gets nowhere near: the server sends it less.
     private const int MostWaiting = 4 * MessageLimits.LongestReliable;
     private const int PieceHeaderSize = 1 + 2 + 4;
-    private const int LargestPadding = 200;
+
+    // A sixth of a packet. That costs less than another call of the system.
+    private const int LargestPadding = Packet.Size / 6;
 
     // More than the 20 ms after which a speaker sends the next message.
     private const double SecondsBeforeLastCopy = 0.03;

@@ -11,8 +11,9 @@ sealed class ReceivedNumbers
 
     private const int Remembered = 1024;
     private const int MostReported = Remembered - 64;
+
+    // Seconds. Three packets of one speaker share an ack, and a gap is reported with the next three.
     private const double LongestWait = 0.05;
-    private const double SecondsOfHurry = 0.05;
 
     // Half a second of acks, so that one of them arrives.
     private const int TimesReported = 32;
@@ -39,7 +40,7 @@ sealed class ReceivedNumbers
     {
         // A gap may be a loss: the sender wants to know at once, and needs to hear of a few later packets to be sure.
         if (number != _newest + 1) _gapAt = now;
-        if (now - _gapAt < SecondsOfHurry) _isUrgent = true;
+        if (now - _gapAt < LongestWait) _isUrgent = true;
         if (number > _newest)
         {
             if (number - _newest >= Remembered) Array.Clear(_seen);

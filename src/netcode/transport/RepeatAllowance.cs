@@ -17,7 +17,11 @@ sealed class RepeatAllowance
 
     // A speaker's first messages can leave twice.
     private const double FirstRate = 2 * Pace.SmallestRate;
+
+    // Times what leaves already. After a queue, larger steps would fill a narrow line again and again.
     private const double FirstSteps = 1.12, StepsAfterQueue = 1.02;
+
+    // Times the rate before the first step: the line has really become wider.
     private const double ClearSuccess = 1.3;
 
     // Seconds. Less than a frame: a queue is noticed before it delays a voice.

@@ -8,7 +8,7 @@ namespace Kovra.Netcode;
 /// </summary>
 sealed class SentPackets(ReliableSender reliable, Pace pace)
 {
-    // The peer may delay its ack to send it with data, and both sides work in frames.
+    // The peer may hold back its ack for 50 ms to send it with data, and both ends add two frames.
     private const double PeersOwnTime = 0.12;
     private const double LongestPatience = 1;
 
