@@ -75,8 +75,8 @@ sealed class ReliableSender
     }
 
     /// <summary>
-    /// Lets what was new in the last few packets leave again with the next one, lost or not, so that a single loss delays
-    /// nothing.
+    /// Lets what was new in the last few packets leave again with the next one, before anybody knows whether it got lost. So a single
+    /// loss delays nothing.
     /// </summary>
     /// <param name="copies">How many packets count as the last few.</param>
     /// <param name="room">In bytes.</param>

@@ -3,8 +3,8 @@ using System.Buffers.Binary;
 namespace Kovra.Netcode;
 
 /// <summary>
-/// The packets in flight to the peer. Its acks say what arrived; what is overtaken for too long, or never answered, counts
-/// as lost, and its piece of the reliable stream goes out again.
+/// The packets in flight to the peer. Its acks say what arrived. A packet counts as lost when one of a later flush has arrived, or when
+/// nobody answers; then its piece of the reliable stream leaves again.
 /// </summary>
 sealed class SentPackets(ReliableSender reliable, Pace pace)
 {
