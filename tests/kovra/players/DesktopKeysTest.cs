@@ -162,6 +162,12 @@ public class DesktopKeysTest
             Assert.Equal(!isOut, mina.Do(() => keys.ScreenPoint != null));
             mina.Tap(Key.T);
         }
+
+        mina.Tap(Key.T);
+        mina.Tap(Config.rotateKey);
+        Assert.True(mina.Own<Windows_InteractionSystem>().IsAnyGizmoActive());
+        mina.Tap(Key.T);
+        Assert.False(mina.Own<Windows_InteractionSystem>().IsAnyGizmoActive(), "The rings would take the mouse from the tablet.");
     }
 
     [Fact]

@@ -35,8 +35,15 @@ internal sealed class DesktopHold
 
     public void ReadInput()
     {
-        // The letters of a note are no orders, and on the tablet the wheel scrolls.
-        if (WindowsInputGate.IsTypingInUI() || Grabber.characterController is { IsTabletVisible: true }) return;
+        if (Grabber.characterController is { IsTabletVisible: true })
+        {
+            // Over its buttons, they would take the mouse.
+            _rotationGizmo?.SetActive(false);
+            _scaleGizmo?.SetActive(false);
+            return;
+        }
+        // The letters of a note are no orders.
+        if (WindowsInputGate.IsTypingInUI()) return;
         if (_thing.canChangeDistance) ChangeDistance();
         if (Input.WentDown(Config.rotateKey)) Toggle(_rotationGizmo, other: _scaleGizmo);
         if (Input.WentDown(Config.scaleGizmoKey)) Toggle(_scaleGizmo, other: _rotationGizmo);

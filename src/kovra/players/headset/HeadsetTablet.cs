@@ -57,9 +57,13 @@ internal sealed class HeadsetTablet(Headset_NetworkPlayerRig player, Transform t
         ReturnToPlayer();
         tablet.SceneObject.ActiveSelf = true;
         RestoreSize();
-        // A wall, or what hangs there, would hide the way out of the room.
         if (viewer != null)
-            position = Vector3.Lerp(viewer.Position, position, new ClearSight().ShareOfWay(viewer.Position, position, Size));
+        {
+            // A wall, or what hangs there, would hide the way out of the room. Nearer and smaller, it leaves the keyboard in view.
+            var share = new ClearSight().ShareOfWay(viewer.Position, position, Size);
+            position = Vector3.Lerp(viewer.Position, position, share);
+            tablet.LocalScale *= share;
+        }
         tablet.Position = position;
         var toViewer = viewer == null ? default : (viewer.Position - position).Level();
         // The screen lies across the x axis, hence the quarter turn.

@@ -57,6 +57,8 @@ public sealed class HeadsetTabletTest : IDisposable
         _room.Frames(2);
         _sara.PressButton();
         Assert.Equal(tablet, Seen.Position.X - _sara.Eyes.Position.X, 0.02f);
+        // It looks as large as ever, and the keyboard fits below it.
+        Assert.Equal(tablet / 0.7f, Own.LocalScale.X, 0.05f);
     }
 
     [Fact]
