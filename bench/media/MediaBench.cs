@@ -48,7 +48,7 @@ internal sealed class MediaBench(World world, string content)
             await (isCinema ? WatchInCinema(player) : WatchTv(player.Transform));
         }
         catch (Exception failure) { Console.WriteLine($"Nothing more was measured. {failure.Message}"); }
-        world.Pace.Quit();
+        world.MainLoop.Quit();
     }
 
     private async Task WatchTv(Transform player)

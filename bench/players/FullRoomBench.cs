@@ -64,7 +64,7 @@ internal sealed class FullRoomBench(World world, Child server)
             await Measure(people: bots + 1);
         }
         catch (Exception failure) { Console.WriteLine($"Nothing was measured. {failure.Message}"); }
-        world.Pace.Quit();
+        world.MainLoop.Quit();
     }
 
     private async Task Measure(int people)
@@ -93,13 +93,13 @@ internal sealed class FullRoomBench(World world, Child server)
         }, order: int.MinValue);
 
         var (processor, received) = (server.ProcessorTime, NetworkClient.BytesReceived);
-        world.Pace.FrameRate = 0;
+        world.MainLoop.FrameRate = 0;
         await Task.Delay(Length);
         var cores = (server.ProcessorTime - processor) / clock.Elapsed;
         var kilobytes = (NetworkClient.BytesReceived - received) / clock.Elapsed.TotalSeconds / 1000;
         Console.WriteLine($"{players.Count,6}  {Median(walking),7}  {Median(work),10:F2} ms  {Median(drawing),5:F1} ms  "
             + $"{Median(allocated),8} B  {kilobytes,4:F1} KB/s  {cores,5:F2} cores");
-        world.Pace.FrameRate = 10; // Leaves the machine to the bots while they come in.
+        world.MainLoop.FrameRate = 10; // Leaves the machine to the bots while they come in.
     }
 
     private static bool IsDressed(NetworkBasePlayer player) =>

@@ -66,7 +66,7 @@ internal sealed class EnteringBench(World world, string room)
             }
         }
         catch (Exception failure) { Console.WriteLine($"{room} could not be entered. {failure.Message}"); }
-        world.Pace.Quit();
+        world.MainLoop.Quit();
     }
 
     private void NoteFrames()

@@ -27,7 +27,7 @@ internal sealed class TabletBench(World world)
             await MeasureOthers();
         }
         catch (Exception failure) { Console.WriteLine($"Not all was measured. {failure.Message}"); }
-        world.Pace.Quit();
+        world.MainLoop.Quit();
     }
 
     private async Task MeasureOwn(FirstPersonPlayer player)

@@ -5,7 +5,7 @@ return Launch.Run("client", SettingsReader.Read(), world =>
     if (Window.Open(world, out var trouble) == null && trouble != "")
     {
         Window.Explain(world, trouble);
-        world.Pace.Quit(1);
+        world.MainLoop.Quit(1);
         return;
     }
     Sound.Open();

@@ -20,7 +20,7 @@ internal sealed class ClipMix(Transform root)
     private const float Hair = 1e-5f; // Frame times are sums of rounded numbers, and would miss the end by this.
     private const float Unseen = 0.01f;
 
-    private readonly Pose _pose = new(root);
+    private readonly AnimatedValues _animated = new(root);
     private readonly List<Playing> _playing = [];
     private readonly List<ClipState> _ended = [];
     private float _fadeLength, _faded;
@@ -48,12 +48,12 @@ internal sealed class ClipMix(Transform root)
     public void Start(ClipState state, double time, float fadeSeconds)
     {
         if (fadeSeconds <= 0) _playing.Clear();
-        if (_playing.Count == 0) _pose.BeginAnew();
+        if (_playing.Count == 0) _animated.BeginAnew();
         // Who changes to and fro faster than a fade takes never ends one, and would gather clips for ever.
         for (; _playing.Count > 1 && All[0].Weight < Unseen; _playing.RemoveAt(0)) All[1].Weight += All[0].Weight;
         foreach (ref var playing in All) playing.WeightBeforeFade = playing.Weight;
         var clip = state.Clip.OrNone();
-        _playing.Add(new Playing(state, clip, clip == null ? [] : _pose.Find(clip)) { Time = time, Weight = fadeSeconds <= 0 ? 1 : 0 });
+        _playing.Add(new Playing(state, clip, clip == null ? [] : _animated.Find(clip)) { Time = time, Weight = fadeSeconds <= 0 ? 1 : 0 });
         (_fadeLength, _faded) = (fadeSeconds, 0);
     }
 
@@ -85,14 +85,14 @@ internal sealed class ClipMix(Transform root)
             var time = PlaceIn(clip, playing);
             for (var i = 0; i < playing.Values.Length; i++) playing.Values[i]?.Add(clip.Tracks[i].At(time), playing.Weight);
         }
-        _pose.Write();
+        _animated.Write();
     }
 
     /// <summary>Stops, and puts everything back to where it was before any clip moved it.</summary>
     public void Restore()
     {
         Stop();
-        _pose.Restore();
+        _animated.Restore();
     }
 
     /// <summary>Comes last in a frame, since listeners may start other clips.</summary>

@@ -18,7 +18,7 @@ public enum FrameStep
 
 /// <summary>
 /// Everything that lives together: scenes, clock, loop. A program has one; a test may make several and step them in
-/// turn. Only the thread that steps a world may touch what is in it; others hand work to <see cref="MainLoop"/>.
+/// turn. Only the thread that steps a world may touch what is in it; others hand work to <see cref="MainThread"/>.
 /// </summary>
 public sealed class World : IDisposable
 {
@@ -31,9 +31,9 @@ public sealed class World : IDisposable
     {
         _current = this;
         Settings = settings ?? new LaunchSettings();
-        Pace = new Pace(this);
+        MainLoop = new MainLoop(this);
         Clock = new Clock();
-        MainLoop = new MainLoop();
+        MainThread = new MainThread();
         Index = new ComponentIndex();
         Ticks = new Ticks();
         Routines = new Routines(Clock);
@@ -49,10 +49,10 @@ public sealed class World : IDisposable
     public static bool Exists => _current != null;
 
     public LaunchSettings Settings { get; }
-    public Pace Pace { get; }
+    public MainLoop MainLoop { get; }
     public Clock Clock { get; }
     public Scenes Scenes { get; }
-    public MainLoop MainLoop { get; }
+    public MainThread MainThread { get; }
     public InputState Input { get; } = new();
 
     /// <summary>All chance in it. Tests give it a seed.</summary>
@@ -70,7 +70,7 @@ public sealed class World : IDisposable
     public void Enter()
     {
         _current = this;
-        SynchronizationContext.SetSynchronizationContext(MainLoop);
+        SynchronizationContext.SetSynchronizationContext(MainThread);
     }
 
     /// <summary>
@@ -97,7 +97,7 @@ public sealed class World : IDisposable
         Input.BeginFrame(seconds);
 
         _hooks[(int)FrameStep.Receive].Run();
-        MainLoop.RunPosted();
+        MainThread.RunPosted();
         Scenes.FinishReadyLoads();
 
         while (Clock.BeginFixedStep())
@@ -137,7 +137,7 @@ public sealed class World : IDisposable
         Quitting?.Invoke();
         Scenes.UnloadAll();
         foreach (var service in _services.Values.Reverse()) (service as IDisposable)?.Dispose();
-        if (SynchronizationContext.Current == MainLoop) SynchronizationContext.SetSynchronizationContext(null);
+        if (SynchronizationContext.Current == MainThread) SynchronizationContext.SetSynchronizationContext(null);
         if (_current == this) _current = null;
     }
 }

@@ -37,7 +37,7 @@ public sealed class Pilot
         _output = output;
         Add("quit", (Nothing _) =>
         {
-            world.Pace.Quit();
+            world.MainLoop.Quit();
             return Task.FromResult<object?>(null);
         });
         PilotHands.AddTo(this);
@@ -77,7 +77,7 @@ public sealed class Pilot
             await _output.WriteLineAsync(JsonSerializer.Serialize(answer, Json));
             await _output.FlushAsync();
         }
-        World.Pace.Quit();
+        World.MainLoop.Quit();
     }
 
     private async Task<Answer> Obey(string line)

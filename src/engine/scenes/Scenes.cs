@@ -136,10 +136,10 @@ public sealed class Scenes
         try
         {
             load.Make = await Task.Run(() => prepare(load.Name, load, load.Cancellation)).ConfigureAwait(false);
-            _world.MainLoop.Post(() => _ready.Add(load));
+            _world.MainThread.Post(() => _ready.Add(load));
         }
-        catch (OperationCanceledException) { _world.MainLoop.Post(load.Abandon); }
-        catch (Exception failure) { _world.MainLoop.Post(() => load.Fail(failure)); }
+        catch (OperationCanceledException) { _world.MainThread.Post(load.Abandon); }
+        catch (Exception failure) { _world.MainThread.Post(() => load.Fail(failure)); }
     }
 }
 

@@ -37,8 +37,8 @@ public static class Launch
         begin(world);
         // Not earlier: a command that is waiting already may be done at once, and has to find the first scene.
         _ = pilot?.Serve();
-        world.Pace.Run();
-        return world.Pace.ExitCode;
+        world.MainLoop.Run();
+        return world.MainLoop.ExitCode;
     }
 
     /// <summary>Standard output belongs to the pilot alone: what anybody else prints goes to standard error.</summary>
@@ -56,7 +56,7 @@ public static class Launch
         {
             request.Cancel = !asked;
             asked = true;
-            world.MainLoop.Post(() => world.Pace.Quit());
+            world.MainThread.Post(() => world.MainLoop.Quit());
         });
     }
 }

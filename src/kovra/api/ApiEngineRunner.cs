@@ -38,7 +38,7 @@ public sealed partial class ApiEngineRunner : Behaviour
         var world = World.Current;
         MainThreadQueues.GetOrCreateValue(world).Enqueue(action);
         // Only the main loop may make the runner.
-        world.MainLoop.Post(static () => _ = Instance);
+        world.MainThread.Post(static () => _ = Instance);
     }
 
     /// <summary>Also runs what these actions queue. After one that fails, the rest waits for the next frame.</summary>

@@ -17,6 +17,6 @@ public static class ProgramStart
     public static void Open(World world, string scene)
     {
         if (Resources.Shipped.Load<SceneDocument>(scene) is { } document) world.Scenes.LoadNow(scene, document.Make);
-        else world.Pace.Quit(1);
+        else world.MainLoop.Quit(1);
     }
 }

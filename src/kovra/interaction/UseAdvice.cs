@@ -40,7 +40,7 @@ public sealed class UseAdvice : Behaviour
     /// <summary>The first one that its user might take or sit on, and how far the ray is free.</summary>
     private static (object? Thing, float Distance) FindThing(Ray ray)
     {
-        var hits = World.Current.Service<Sight>().Hits;
+        var hits = World.Current.Service<HitBuffer>().Hits;
         var count = Physics.RayCastAll(ray, hits, PointingDistance, Layers.DefaultMask & ~Config.LocalPlayerLayerMask, alsoTriggers: true);
         foreach (var hit in hits.AsSpan(0, count))
         {
@@ -57,7 +57,7 @@ public sealed class UseAdvice : Behaviour
     private static bool CanTake(Windows_IGrabbable thing) => !thing.HasOwner && RoomPermissionHelper.LocalUserCanGrabItems();
 
     /// <summary>Kept, since the hands of a headset close all the time.</summary>
-    private sealed class Sight
+    private sealed class HitBuffer
     {
         public readonly RayHit[] Hits = new RayHit[32];
     }

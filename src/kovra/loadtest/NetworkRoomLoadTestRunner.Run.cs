@@ -105,7 +105,7 @@ public sealed partial class NetworkRoomLoadTestRunner
     private void EndProgram()
     {
         if (_lastReportPath == null) Log.Error($"{LogPrefix}There is no report. {_lastError ?? _clientStatus}");
-        SceneObject.World.Pace.Quit(_lastReportPath == null ? 1 : 0);
+        SceneObject.World.MainLoop.Quit(_lastReportPath == null ? 1 : 0);
     }
 
     private void OnBenchmarkStatus(BenchmarkStatusMessage answer)

@@ -129,7 +129,7 @@ public partial class MultiPlatformNetworkManager
         WriteInColour(ConsoleColor.Green, $"Max Players: {MaxConnections}");
         StartServer();
         if (NetworkServer.Active) Log.Info($"{world.Scenes.Active.Name} is open on port {Port}.");
-        else world.Pace.Quit(1);
+        else world.MainLoop.Quit(1);
     }
 
     /// <summary>Exactly two arguments are the port and the most players; with any other number the scene's values stay.</summary>
@@ -145,7 +145,7 @@ public partial class MultiPlatformNetworkManager
     private IEnumerator<Wait> QuitWhenRead()
     {
         yield return Wait.RealSeconds(5);
-        SceneObject.World.Pace.Quit(1);
+        SceneObject.World.MainLoop.Quit(1);
     }
 
     private static void WriteInColour(ConsoleColor colour, string line)

@@ -17,7 +17,7 @@ public static class RoomServerStart
         {
             Log.Error($"The room {room} cannot be opened. {failure.Message}");
         }
-        world.Pace.Quit(1);
+        world.MainLoop.Quit(1);
     }
 
     private static string FindCatalog() =>

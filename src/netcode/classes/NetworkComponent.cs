@@ -179,24 +179,24 @@ public abstract class NetworkComponent : Behaviour
         finally { Sender = null; }
     }
 
-    internal void Notify(Notice notice)
+    internal void Notify(LifecycleStep step)
     {
         try
         {
-            switch (notice)
+            switch (step)
             {
-                case Notice.StartServer: OnStartServer(); break;
-                case Notice.StopServer: OnStopServer(); break;
-                case Notice.OwnerChanged: OnOwnerChanged(); break;
-                case Notice.StartClient: OnStartClient(); break;
-                case Notice.StopClient: OnStopClient(); break;
-                case Notice.StartLocalPlayer: OnStartLocalPlayer(); break;
-                case Notice.StopLocalPlayer: OnStopLocalPlayer(); break;
-                case Notice.StartAuthority: OnStartAuthority(); break;
-                case Notice.StopAuthority: OnStopAuthority(); break;
+                case LifecycleStep.StartServer: OnStartServer(); break;
+                case LifecycleStep.StopServer: OnStopServer(); break;
+                case LifecycleStep.OwnerChanged: OnOwnerChanged(); break;
+                case LifecycleStep.StartClient: OnStartClient(); break;
+                case LifecycleStep.StopClient: OnStopClient(); break;
+                case LifecycleStep.StartLocalPlayer: OnStartLocalPlayer(); break;
+                case LifecycleStep.StopLocalPlayer: OnStopLocalPlayer(); break;
+                case LifecycleStep.StartAuthority: OnStartAuthority(); break;
+                case LifecycleStep.StopAuthority: OnStopAuthority(); break;
             }
         }
-        catch (Exception failure) { Log.Error($"{this}: On{notice} failed. {failure}"); }
+        catch (Exception failure) { Log.Error($"{this}: On{step} failed. {failure}"); }
     }
 
     private bool ServerRuns => SceneObject is { } thing && ServerSession.Of(thing.World).IsActive;
@@ -205,7 +205,7 @@ public abstract class NetworkComponent : Behaviour
 /// <summary>In which a component's values travel: all of them, those that have changed, or the streamed ones in short.</summary>
 internal enum StateForm { Whole, Changes, Stream }
 
-internal enum Notice
+internal enum LifecycleStep
 {
     StartServer, StopServer, OwnerChanged,
     StartClient, StopClient, StartLocalPlayer, StopLocalPlayer, StartAuthority, StopAuthority,

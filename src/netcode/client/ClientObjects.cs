@@ -52,9 +52,9 @@ internal sealed class ClientObjects(ClientSession session)
     {
         if (!Spawned.Remove(thing.NetworkId)) return;
         if (!thing.IsServer) session.Poses.Remove(thing);
-        if (thing.IsLocalPlayer) thing.Notify(Notice.StopLocalPlayer);
+        if (thing.IsLocalPlayer) thing.Notify(LifecycleStep.StopLocalPlayer);
         SetOwned(thing, false);
-        thing.Notify(Notice.StopClient);
+        thing.Notify(LifecycleStep.StopClient);
         if (LocalPlayer == thing) LocalPlayer = null;
         thing.IsLocalPlayer = false;
         thing.IsClient = false;
@@ -90,11 +90,11 @@ internal sealed class ClientObjects(ClientSession session)
             if (thing.IsClient) ReadState(thing, state);
         foreach (var (thing, _) in arrivals)
         {
-            if (thing.IsClient) thing.Notify(Notice.StartClient);
-            if (thing.IsOwned) thing.Notify(Notice.StartAuthority);
+            if (thing.IsClient) thing.Notify(LifecycleStep.StartClient);
+            if (thing.IsOwned) thing.Notify(LifecycleStep.StartAuthority);
         }
         foreach (var (thing, _) in arrivals)
-            if (thing.IsLocalPlayer) thing.Notify(Notice.StartLocalPlayer);
+            if (thing.IsLocalPlayer) thing.Notify(LifecycleStep.StartLocalPlayer);
     }
 
     private NetworkObject? Make(SpawnMessage message)
@@ -185,7 +185,7 @@ internal sealed class ClientObjects(ClientSession session)
         if (thing.IsOwned == owned) return;
         thing.IsOwned = owned;
         if (!thing.IsServer) session.Poses.ChangeOwner(thing);
-        thing.Notify(owned ? Notice.StartAuthority : Notice.StopAuthority);
+        thing.Notify(owned ? LifecycleStep.StartAuthority : LifecycleStep.StopAuthority);
     }
 
     private void Remove(NetworkObject thing)

@@ -144,10 +144,10 @@ public sealed class NetworkObject : Behaviour
 
     internal void NoteChange() => ServerSession.Of(SceneObject.World).Objects.NoteChange(this);
 
-    internal void Notify(Notice notice)
+    internal void Notify(LifecycleStep step)
     {
         foreach (var component in _components)
-            if (!component.IsDestroyed) component.Notify(notice);
+            if (!component.IsDestroyed) component.Notify(step);
     }
 
     /// <summary>Switches back on only what was on before.</summary>

@@ -30,7 +30,7 @@ internal sealed class ServerObjects(ServerSession session)
         Spawned.Add(thing.NetworkId, thing);
         session.Poses.Add(thing);
 
-        thing.Notify(Notice.StartServer);
+        thing.Notify(LifecycleStep.StartServer);
         session.Visibility.Rules?.OnSpawned(thing);
         thing.IsStarting = false;
         if (thing.IsServer) session.Visibility.Rebuild(thing);
@@ -41,7 +41,7 @@ internal sealed class ServerObjects(ServerSession session)
     {
         if (!thing.IsServer) return;
         Hide(thing, thing.Observers);
-        thing.Notify(Notice.StopServer);
+        thing.Notify(LifecycleStep.StopServer);
         session.Visibility.Rules?.OnGone(thing);
         Spawned.Remove(thing.NetworkId);
         session.Poses.Remove(thing);
@@ -68,7 +68,7 @@ internal sealed class ServerObjects(ServerSession session)
         new OwnerMessage { id = thing.NetworkId, owner = owner?.Id ?? -1 }.Write(_writer);
         session.Outbox.Send(thing.Observers, _writer.Written, Channel.Reliable);
         session.Poses.ChangeOwner(thing);
-        thing.Notify(Notice.OwnerChanged);
+        thing.Notify(LifecycleStep.OwnerChanged);
     }
 
     /// <summary>What a leaving client held stays in the room.</summary>

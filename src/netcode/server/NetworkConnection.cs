@@ -17,7 +17,7 @@ public sealed class NetworkConnection
         Place = place;
         Guest = new NetworkGuest(ToString());
         Inbox = new Inbox(this, session.Clock);
-        LateNews = new LateNews(session);
+        DeferredMessages = new DeferredMessages(session);
     }
 
     /// <summary>Never used again while the server runs.</summary>
@@ -79,7 +79,7 @@ public sealed class NetworkConnection
     /// <summary>What this client may command and move, its player included.</summary>
     internal HashSet<NetworkObject> OwnedObjects { get; } = [];
     internal OwnMessages Messages { get; } = new();
-    internal LateNews LateNews { get; }
+    internal DeferredMessages DeferredMessages { get; }
     internal Inbox Inbox { get; }
 
     /// <summary>Changes of the scene whose news is still on its way to the client.</summary>

@@ -15,7 +15,7 @@ internal sealed class Outbox(ServerSession session)
     private const float MostSecondsBehind = 0.3f;
 
     private readonly MessageWriter _shared = new();
-    private readonly List<Stretch> _stretches = [];
+    private readonly List<SharedRange> _ranges = [];
     private readonly MessageWriter _share = new();
     private readonly MessageWriter _words = new();
 
@@ -32,9 +32,9 @@ internal sealed class Outbox(ServerSession session)
         if (channel == Channel.Reliable)
         {
             Frame(_shared, message);
-            if (_stretches.Count > 0 && _stretches[^1] is var last && last.Continues(to, except, isSkippable))
-                _stretches[^1] = last with { End = _shared.Length };
-            else _stretches.Add(new Stretch(to, except, isSkippable, _shared.Length));
+            if (_ranges.Count > 0 && _ranges[^1] is var last && last.Continues(to, except, isSkippable))
+                _ranges[^1] = last with { End = _shared.Length };
+            else _ranges.Add(new SharedRange(to, except, isSkippable, _shared.Length));
             return;
         }
         foreach (var connection in session.Connections)
@@ -45,7 +45,7 @@ internal sealed class Outbox(ServerSession session)
     {
         foreach (var connection in session.Connections) Flush(connection);
         _shared.Clear();
-        _stretches.Clear();
+        _ranges.Clear();
     }
 
     /// <summary>Reliable messages stand one after the other, each with its length; an unreliable one travels alone.</summary>
@@ -64,31 +64,31 @@ internal sealed class Outbox(ServerSession session)
     /// <param name="isLast">For a connection that closes in the middle of a frame.</param>
     public void Flush(NetworkConnection connection, bool isLast = false)
     {
-        var (own, late) = (connection.Messages, connection.LateNews);
-        if (_stretches.Count == 0 && own.Count == 0 && late.IsEmpty) return;
+        var (own, late) = (connection.Messages, connection.DeferredMessages);
+        if (_ranges.Count == 0 && own.Count == 0 && late.IsEmpty) return;
         var line = connection.Quality;
         var isBehind = late.IsNeeded(line);
         _share.Clear();
         _words.Clear();
         var (start, nextOwn) = (0, 0);
-        foreach (var stretch in _stretches)
+        foreach (var range in _ranges)
         {
-            var isMeant = connection != stretch.Except && stretch.To.Contains(connection)
-                && !(stretch.IsSkippable && line.SecondsBehind > MostSecondsBehind);
-            if (isMeant && isBehind && stretch.IsSkippable) _words.WriteRaw(_shared.Written[start..stretch.End]);
+            var isMeant = connection != range.Except && range.To.Contains(connection)
+                && !(range.IsSkippable && line.SecondsBehind > MostSecondsBehind);
+            if (isMeant && isBehind && range.IsSkippable) _words.WriteRaw(_shared.Written[start..range.End]);
             else if (isMeant)
             {
-                while (nextOwn < own.Count && own[nextOwn].SharedBefore < stretch.End)
+                while (nextOwn < own.Count && own[nextOwn].SharedBefore < range.End)
                 {
-                    // An own message can stand in the middle of a stretch.
+                    // An own message can stand in the middle of a range.
                     var middle = Math.Max(start, own[nextOwn].SharedBefore);
                     _share.WriteRaw(_shared.Written[start..middle]);
                     _share.WriteRaw(own.BytesOf(nextOwn++));
                     start = middle;
                 }
-                _share.WriteRaw(_shared.Written[start..stretch.End]);
+                _share.WriteRaw(_shared.Written[start..range.End]);
             }
-            start = stretch.End;
+            start = range.End;
         }
         while (nextOwn < own.Count) _share.WriteRaw(own.BytesOf(nextOwn++));
         own.Clear();
@@ -121,7 +121,7 @@ internal sealed class Outbox(ServerSession session)
         if (share.Length > 0) connection.Pass(share, Channel.Reliable);
     }
 
-    private readonly record struct Stretch(Audience To, NetworkConnection? Except, bool IsSkippable, int End)
+    private readonly record struct SharedRange(Audience To, NetworkConnection? Except, bool IsSkippable, int End)
     {
         public bool Continues(Audience to, NetworkConnection? except, bool isSkippable) =>
             Except == except && IsSkippable == isSkippable && To.SameAs(to);

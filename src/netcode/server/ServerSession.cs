@@ -179,14 +179,14 @@ internal sealed class ServerSession : IDisposable
     // A host runs at the frame rate of its screen.
     private void SetPace()
     {
-        if (IsActive && !IsHost) _world.Pace.FrameRate = TickRate;
+        if (IsActive && !IsHost) _world.MainLoop.FrameRate = TickRate;
     }
 
     private void Receive()
     {
         using var quota = _strangersLog.Apply(Now);
         for (var i = Connections.Count - 1; i >= 0; i--)
-            if (Connections[i].LateNews.IsHopeless) Close(Connections[i], DisconnectReason.TooSlow);
+            if (Connections[i].DeferredMessages.IsHopeless) Close(Connections[i], DisconnectReason.TooSlow);
         ReadQueued();
         // A message can stop the server.
         for (var i = 0; i < _transports.Count; i++)

@@ -4,7 +4,7 @@ namespace Kovra.Netcode;
 /// How far the peer is behind with the reliable stream. On a narrow link that is foreseen from what queues, for by the time
 /// it shows, too much has piled up. On one that loses packets or is dark, it shows in how long an ack is overdue.
 /// </summary>
-sealed class Backlog(ReliableSender stream, Pace pace)
+sealed class Backlog(ReliableSender stream, CongestionControl congestion)
 {
     // Seconds. Short enough to follow a line that changes, and long enough for several round trips.
     private const double SecondsOfAverage = 0.5;
@@ -41,12 +41,12 @@ sealed class Backlog(ReliableSender stream, Pace pace)
             _awaitedSince = now;
         }
         // A single loss costs a second round trip, and that is no backlog.
-        var overdue = now - _awaitedSince - 2 * pace.RoundTrip;
+        var overdue = now - _awaitedSince - 2 * congestion.RoundTrip;
 
         // What arrived lately tells what a link can carry only while packets queue on it. Otherwise it just had little to do.
-        SecondsQueued = Math.Max(0, pace.RoundTrip - pace.BaseRoundTrip > Pace.LongestFrameDelay
-            ? stream.Waiting / Math.Max(_bytesPerSecond, SmallestRate) - pace.BaseRoundTrip
-            : TurnsOfTicks * stream.Unsent / pace.BytesPerSecond);
+        SecondsQueued = Math.Max(0, congestion.RoundTrip - congestion.BaseRoundTrip > CongestionControl.LongestFrameDelay
+            ? stream.Waiting / Math.Max(_bytesPerSecond, SmallestRate) - congestion.BaseRoundTrip
+            : TurnsOfTicks * stream.Unsent / congestion.BytesPerSecond);
         Seconds = Math.Max(SecondsQueued, overdue);
     }
 

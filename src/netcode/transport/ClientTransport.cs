@@ -26,7 +26,7 @@ public sealed class ClientTransport : IClientTransport
     private double _lookedAt;
 
     /// <param name="settings">May ask for a bad network or more patience, and say which key the server has to have.</param>
-    public ClientTransport(LaunchSettings? settings = null) : this(UdpPort.In(LinkWeather.Of(settings)), TimeProvider.System)
+    public ClientTransport(LaunchSettings? settings = null) : this(UdpPort.In(LinkConditions.Of(settings)), TimeProvider.System)
     {
         ServerPublicKey = settings?.ServerPublicKey ?? "";
         if (settings?.NetConnectTimeout > 0) _connectTimeout = settings.NetConnectTimeout;

@@ -40,7 +40,7 @@ sealed class Link : IDisposable
     private readonly ReliableReceiver _reliableIn = new();
     private readonly ReliableSender _reliableOut = new();
     private readonly TickQueue _ticks = new();
-    private readonly Pace _pace = new();
+    private readonly CongestionControl _congestion = new();
     private readonly SentPackets _sent;
     private readonly Backlog _backlog;
 
@@ -64,8 +64,8 @@ sealed class Link : IDisposable
         _seal = seal;
         _handle = handle;
         _heardAt = now;
-        _sent = new SentPackets(_reliableOut, _pace);
-        _backlog = new Backlog(_reliableOut, _pace);
+        _sent = new SentPackets(_reliableOut, _congestion);
+        _backlog = new Backlog(_reliableOut, _congestion);
     }
 
     /// <summary>Stands in each packet. Random, so that nobody who cannot see the packets can even bother the cipher.</summary>
@@ -91,8 +91,8 @@ sealed class Link : IDisposable
 
     public bool IsOpen => End == null && double.IsPositiveInfinity(_closingAt);
 
-    public ConnectionQuality Quality => new((float)_pace.RoundTrip, (float)_pace.Variance, _bytesSent, _bytesReceived,
-        (float)_pace.LossShare, _reliableOut.Waiting, (float)_backlog.Seconds,
+    public ConnectionQuality Quality => new((float)_congestion.RoundTrip, (float)_congestion.Variance, _bytesSent, _bytesReceived,
+        (float)_congestion.LossShare, _reliableOut.Waiting, (float)_backlog.Seconds,
         (float)_backlog.SecondsQueued, !_ticks.IsEmpty);
 
     public void Send(ReadOnlySpan<byte> message, Channel channel)
@@ -120,7 +120,7 @@ sealed class Link : IDisposable
         if (isPulse) _newestPulse = number;
         else
         {
-            if (number > _received.Newest + 1) _pace.NoteLossOfPeer(now);
+            if (number > _received.Newest + 1) _congestion.NoteLossOfPeer(now);
             _received.Add(number, now);
         }
         _heardAt = now;
@@ -178,12 +178,12 @@ sealed class Link : IDisposable
         _sent.GiveUpUnanswered(now);
         if (WaitsForMore(now)) return;
         _ticks.CompleteTick();
-        var allowed = _pace.Allow(now);
+        var allowed = _congestion.Allow(now);
         if (allowed > 0) RepeatLatest(now);
         var isFirst = true;
         for (; HasMore && allowed > 0; isFirst = false) allowed -= SendCargo(now, train, isFirst);
-        if (HasMore) _pace.WasFull();
-        if (!isFirst && _pace.WantsFewerPackets(now))
+        if (HasMore) _congestion.WasFull();
+        if (!isFirst && _congestion.WantsFewerPackets(now))
             _nextPacketAt = Math.Clamp(_nextPacketAt, now - SecondsPerPacket / 2, now) + SecondsPerPacket;
         if (isFirst && (_received.IsReportDue(now) || now - _askedAt >= LongestOwnSilence)) SendCargo(now, train, true);
         train.Leave(Peer);
@@ -225,7 +225,7 @@ sealed class Link : IDisposable
     {
         if (!HasMore && now - _askedAt < SecondsBeforeLastCopy) return;
         var ready = _reliableOut.Ready;
-        _reliableOut.RepeatLatest(_pace.Copies, _pace.RoomToRepeat(now) - ready, _pace.SpareRoomToRepeat(now) - ready);
+        _reliableOut.RepeatLatest(_congestion.Copies, _congestion.RoomToRepeat(now) - ready, _congestion.SpareRoomToRepeat(now) - ready);
     }
 
     private int SendCargo(double now, PacketTrain train, bool withReport)

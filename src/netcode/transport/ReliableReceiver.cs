@@ -9,7 +9,7 @@ sealed class ReliableReceiver
 
     private byte[] _bytes = [];
     private int _taken;
-    private readonly Stretches _ahead = new();
+    private readonly ByteRanges _ahead = new();
 
     // Positions in the stream: the first byte that we keep, and the first one that is missing.
     private long _start;

@@ -21,8 +21,8 @@ sealed class ReliableSender
 
     private byte[] _bytes = new byte[SmallestArray];
     private int _head;
-    private readonly Stretches _arrived = new();
-    private readonly Stretches _lost = new();
+    private readonly ByteRanges _arrived = new();
+    private readonly ByteRanges _lost = new();
 
     // Where the new bytes began at the last few calls of RepeatLatest, the oldest first.
     private readonly long[] _latest = new long[MostCopies];

@@ -16,7 +16,7 @@ sealed class RepeatAllowance
     private const double RateWithCopies = 9_800;
 
     // A speaker's first messages can leave twice.
-    private const double FirstRate = 2 * Pace.SmallestRate;
+    private const double FirstRate = 2 * CongestionControl.SmallestRate;
 
     // Times what leaves already. After a queue, larger steps would fill a narrow line again and again.
     private const double FirstSteps = 1.12, StepsAfterQueue = 1.02;
@@ -50,12 +50,12 @@ sealed class RepeatAllowance
 
     public void NoteLoss(double now) => _lostAt = now;
 
-    public void Left(int size) => _room = Math.Max(_room - size, -Pace.LongestBurst * _rate);
+    public void Left(int size) => _room = Math.Max(_room - size, -CongestionControl.LongestBurst * _rate);
 
     public void Refill(double seconds, double mostBytesPerSecond)
     {
         var rate = Math.Min(_rate, mostBytesPerSecond);
-        _room = Math.Min(_room + seconds * rate, (seconds + Pace.LongestBurst) * rate);
+        _room = Math.Min(_room + seconds * rate, (seconds + CongestionControl.LongestBurst) * rate);
     }
 
     /// <summary>The line has taken so much, and at most a short queue has formed.</summary>

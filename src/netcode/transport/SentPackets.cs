@@ -6,7 +6,7 @@ namespace Kovra.Netcode;
 /// The packets in flight to the peer. Its acks say what arrived. A packet counts as lost when one of a later flush has arrived, or when
 /// nobody answers; then its piece of the reliable stream leaves again.
 /// </summary>
-sealed class SentPackets(ReliableSender reliable, Pace pace)
+sealed class SentPackets(ReliableSender reliable, CongestionControl congestion)
 {
     // The peer may hold back its ack for 50 ms to send it with data, and both ends add two frames.
     private const double PeersOwnTime = 0.12;
@@ -35,7 +35,7 @@ sealed class SentPackets(ReliableSender reliable, Pace pace)
     {
         if (Next - _oldest == _entries.Length) Grow();
         this[Next++] = new Entry { At = now, Size = size, Position = position, PieceSize = pieceSize, IsInFlight = isAwaited };
-        if (isAwaited) pace.Left(size);
+        if (isAwaited) congestion.Left(size);
     }
 
     /// <summary>Reads what <see cref="ReceivedNumbers.WriteReport"/> wrote. False when it makes no sense.</summary>
@@ -54,7 +54,7 @@ sealed class SentPackets(ReliableSender reliable, Pace pace)
         var oldest = _newestGivenUp > Next - _entries.Length ? Math.Max(1, Next - _entries.Length) : _oldest;
         if (newest < oldest) return true;
         var newestAt = this[newest].At;
-        if (this[newest].IsInFlight || this[newest].IsGivenUp) pace.Measured(Math.Max(0.0001, now - newestAt - delay));
+        if (this[newest].IsInFlight || this[newest].IsGivenUp) congestion.Measured(Math.Max(0.0001, now - newestAt - delay));
 
         var number = newest;
         for (var arrived = true; report.Remaining > 0 && number >= oldest; arrived = !arrived)
@@ -65,16 +65,16 @@ sealed class SentPackets(ReliableSender reliable, Pace pace)
             if (arrived) for (var i = number; i >= last; i--) Arrived(ref this[i]);
             number -= run;
         }
-        pace.ArrivedBy(now - delay);
-        if (GiveUpBefore(newestAt, newest) is > 0 and var lost) pace.NoteLoss(now, lost);
+        congestion.ArrivedBy(now - delay);
+        if (GiveUpBefore(newestAt, newest) is > 0 and var lost) congestion.NoteLoss(now, lost);
         return true;
     }
 
     /// <summary>Nothing tells of a loss when everything is lost; only the clock does.</summary>
     public void GiveUpUnanswered(double now)
     {
-        if (pace.InFlight == 0) return;
-        var patience = Math.Min(LongestPatience, (pace.RoundTrip + 4 * pace.Variance + PeersOwnTime) * _backOff);
+        if (congestion.InFlight == 0) return;
+        var patience = Math.Min(LongestPatience, (congestion.RoundTrip + 4 * congestion.Variance + PeersOwnTime) * _backOff);
         if (GiveUpBefore(now - patience, Next) > 0) _backOff *= 2;
     }
 
@@ -91,7 +91,7 @@ sealed class SentPackets(ReliableSender reliable, Pace pace)
             entry.IsInFlight = false;
             entry.IsGivenUp = true;
             _newestGivenUp = _oldest;
-            pace.Lost(entry.Size);
+            congestion.Lost(entry.Size);
             reliable.SendAgain(entry.Position, entry.PieceSize);
         }
         return lost;
@@ -99,8 +99,8 @@ sealed class SentPackets(ReliableSender reliable, Pace pace)
 
     private void Arrived(ref Entry entry)
     {
-        if (entry.IsGivenUp) pace.ArrivedAfterAll(entry.Size);
-        else if (entry.IsInFlight) pace.Arrived(entry.Size);
+        if (entry.IsGivenUp) congestion.ArrivedAfterAll(entry.Size);
+        else if (entry.IsInFlight) congestion.Arrived(entry.Size);
         else return;
         if (entry.IsInFlight) _backOff = 1;
         entry.IsInFlight = entry.IsGivenUp = false;

@@ -31,7 +31,7 @@ public sealed class ServerTransport : IServerTransport
     private int _lastNumber;
 
     /// <param name="settings">May ask for a bad network, for one address to listen at, and name the server's key.</param>
-    public ServerTransport(LaunchSettings? settings = null) : this(UdpPort.In(LinkWeather.Of(settings)), TimeProvider.System)
+    public ServerTransport(LaunchSettings? settings = null) : this(UdpPort.In(LinkConditions.Of(settings)), TimeProvider.System)
     {
         KeyFile = settings?.ServerKeyFile ?? "";
         if (settings is null or { NetAddress: "" }) return;

@@ -48,10 +48,10 @@ sealed class UdpPort : IDatagramPort
         }
     }
 
-    public static OpenPort In(LinkWeather weather) => (address, port) =>
+    public static OpenPort In(LinkConditions conditions) => (address, port) =>
     {
         var udp = new UdpPort(address, port);
-        return weather == default ? udp : new WeatherPort(udp, weather, TimeProvider.System, Random.Shared);
+        return conditions == default ? udp : new SimulatedPort(udp, conditions, TimeProvider.System, Random.Shared);
     };
 
     public IPEndPoint Address => (IPEndPoint)_socket.LocalEndPoint!;

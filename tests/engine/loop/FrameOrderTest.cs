@@ -28,7 +28,7 @@ public sealed class FrameOrderTest : IDisposable
         new SceneObject("Zone").Add<BoxCollider>().IsTrigger = true;
         foreach (var step in new[] { FrameStep.Draw, FrameStep.Send, FrameStep.Animate, FrameStep.Receive })
             _test.World.On(step, () => _steps.Add($"{step}"));
-        _test.World.MainLoop.Post(() => _steps.Add("posted"));
+        _test.World.MainThread.Post(() => _steps.Add("posted"));
         witness.StartRoutine(Routine());
 
         _test.World.Step(0.04f);
@@ -59,7 +59,7 @@ public sealed class FrameOrderTest : IDisposable
     public void Work_from_other_threads_runs_in_its_order_outside_the_lock_and_survives_a_failure()
     {
         _test.ExpectError("Work handed to the main loop failed");
-        var loop = _test.World.MainLoop;
+        var loop = _test.World.MainThread;
         loop.Post(() =>
         {
             var other = new Thread(() => loop.Post(() => _steps.Add("third")));

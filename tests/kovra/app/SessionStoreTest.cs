@@ -116,11 +116,11 @@ public sealed class SessionStoreTest : IDisposable
         Saves.Save("QualityLevel", 9);
         Saves.Save("Framerate", 90);
         MobileQualityManager.AutoApplyOnLaunch();
-        Assert.Equal((2, false, 90), (QualityLevel, Screen.Current.VSync, World.Current.Pace.FrameRate));
+        Assert.Equal((2, false, 90), (QualityLevel, Screen.Current.VSync, World.Current.MainLoop.FrameRate));
 
         VSync = true;
         QualityLevel = 0;
-        Assert.Equal((true, -1), (Screen.Current.VSync, World.Current.Pace.FrameRate));
+        Assert.Equal((true, -1), (Screen.Current.VSync, World.Current.MainLoop.FrameRate));
     }
 
     private TestWorld Start() => new(usual => usual with { DataFolder = _folder.FullName });

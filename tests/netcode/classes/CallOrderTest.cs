@@ -28,7 +28,7 @@ public sealed class CallOrderTest
     [InlineData(50)]
     public void A_listener_on_a_narrow_link_misses_words_but_stays_in_the_present(int delay)
     {
-        using var network = new TestNetwork { Weather = new LinkWeather(0, TimeSpan.FromMilliseconds(delay)) };
+        using var network = new TestNetwork { Conditions = new(0, TimeSpan.FromMilliseconds(delay)) };
         using var room = new TestPeers(clients: 21, network: network);
         var (wide, narrow) = (room.Clients[20], room.Join());
         network.NarrowLastPort(500_000 / 8);

@@ -12,7 +12,7 @@ public sealed class BadNetworkTest
     {
         using var network = new TestNetwork
         {
-            Weather = new LinkWeather(0.2, TimeSpan.FromMilliseconds(150), TimeSpan.FromMilliseconds(40)),
+            Conditions = new(0.2, TimeSpan.FromMilliseconds(150), TimeSpan.FromMilliseconds(40)),
         };
         using var room = new TestPeers(clients: 8, network: network);
         room.Until(() => room.Clients.TrueForAll(static client => client.Player != null));
@@ -77,7 +77,7 @@ public sealed class BadNetworkTest
     [Fact]
     public void A_pose_that_was_overtaken_on_the_way_moves_nobody_back()
     {
-        using var network = new TestNetwork { Weather = new LinkWeather(0, TimeSpan.FromMilliseconds(20), TimeSpan.FromMilliseconds(400)) };
+        using var network = new TestNetwork { Conditions = new(0, TimeSpan.FromMilliseconds(20), TimeSpan.FromMilliseconds(400)) };
         using var room = new TestPeers(clients: 2, network: network);
         room.Until(() => room.Clients.TrueForAll(static client => client.Player != null));
         var mine = room.Clients[0].Player!.SceneObject.Find<Guest>()!;

@@ -34,7 +34,7 @@ public sealed class OwnershipTest
     [Fact]
     public void What_is_taken_out_of_a_moving_hand_ends_in_one_place_for_all()
     {
-        using var network = new TestNetwork { Weather = new LinkWeather(0, TimeSpan.FromMilliseconds(150)) };
+        using var network = new TestNetwork { Conditions = new(0, TimeSpan.FromMilliseconds(150)) };
         using var room = new TestPeers(clients: 2, network: network);
         room.Seconds(1);
         var lamp = room.SpawnLamp(owner: room.Server.Do(() => NetworkServer.Connections[0]));

@@ -42,8 +42,8 @@ public sealed class PeerProcess : IDisposable
         if (words is not ["peer"]) return await Xunit.Runner.InProc.SystemConsole.ConsoleRunner.Run(words);
         using var world = new World();
         new Thread(() => Listen(world)) { IsBackground = true }.Start();
-        world.Pace.FrameRate = 100;
-        world.Pace.Run();
+        world.MainLoop.FrameRate = 100;
+        world.MainLoop.Run();
         return 0;
     }
 
@@ -53,8 +53,8 @@ public sealed class PeerProcess : IDisposable
         {
             var words = line.Split('|');
             var step = typeof(PeerSteps).GetMethod(words[0], BindingFlags.Static | BindingFlags.Public)!;
-            world.MainLoop.Post(() => Console.WriteLine(step.Invoke(null, words[1..]) ?? "done"));
+            world.MainThread.Post(() => Console.WriteLine(step.Invoke(null, words[1..]) ?? "done"));
         }
-        world.MainLoop.Post(() => world.Pace.Quit());
+        world.MainThread.Post(() => world.MainLoop.Quit());
     }
 }

@@ -8,7 +8,7 @@ public sealed class NetworkClockTest
     [Fact]
     public void A_client_that_came_later_learns_the_servers_time_and_how_long_and_uneven_the_way_is()
     {
-        using var network = new TestNetwork { Weather = new LinkWeather(0, TimeSpan.FromMilliseconds(100), TimeSpan.FromMilliseconds(40)) };
+        using var network = new TestNetwork { Conditions = new(0, TimeSpan.FromMilliseconds(100), TimeSpan.FromMilliseconds(40)) };
         using var room = new TestPeers(network: network);
         room.Seconds(100);
         var client = room.Join();

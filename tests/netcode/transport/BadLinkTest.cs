@@ -14,7 +14,7 @@ public sealed class BadLinkTest : IDisposable
     [InlineData(0.2, 150, 50)]
     public void Reliable_messages_of_all_lengths_come_once_and_in_order(double loss, int delay, int jitter)
     {
-        _network.Weather = new LinkWeather(loss, TimeSpan.FromMilliseconds(delay), TimeSpan.FromMilliseconds(jitter));
+        _network.Conditions = new(loss, TimeSpan.FromMilliseconds(delay), TimeSpan.FromMilliseconds(jitter));
         var (server, client) = Connect();
         var random = new Random(2);
         var sent = new Queue<byte[]>();
@@ -99,7 +99,7 @@ public sealed class BadLinkTest : IDisposable
     [Fact]
     public void Where_every_fifth_packet_is_lost_a_word_is_rarely_late()
     {
-        _network.Weather = new LinkWeather(0.2, TimeSpan.FromMilliseconds(30));
+        _network.Conditions = new(0.2, TimeSpan.FromMilliseconds(30));
         var (server, client) = Connect();
         var (said, heard, late) = (0, 0, 0);
         client.MessageReceived += (_, _) =>
@@ -128,7 +128,7 @@ public sealed class BadLinkTest : IDisposable
     [Fact]
     public void Packets_that_are_only_overtaken_do_not_count_as_lost()
     {
-        _network.Weather = new LinkWeather(0, TimeSpan.FromMilliseconds(50), Jitter: TimeSpan.FromMilliseconds(150));
+        _network.Conditions = new(0, TimeSpan.FromMilliseconds(50), Jitter: TimeSpan.FromMilliseconds(150));
         var (server, _) = Connect();
         for (var i = 0; i < 500; i++) Say(server, isLost: false);
         Assert.InRange(server.QualityOf(1).LossShare, 0, 0.05f);
@@ -137,7 +137,7 @@ public sealed class BadLinkTest : IDisposable
     [Fact]
     public void A_big_transfer_is_not_repeated_for_a_few_losses()
     {
-        _network.Weather = new LinkWeather(0.03, TimeSpan.FromMilliseconds(30));
+        _network.Conditions = new(0.03, TimeSpan.FromMilliseconds(30));
         var (server, client) = Connect();
         const int Length = 1_000_000;
         var hasCome = false;

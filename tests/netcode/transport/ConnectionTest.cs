@@ -28,7 +28,7 @@ public sealed class ConnectionTest : IDisposable
     [Fact]
     public void Who_leaves_over_a_slow_line_is_gone_for_the_server_at_once()
     {
-        _network.Weather = new LinkWeather(0, TimeSpan.FromMilliseconds(100));
+        _network.Conditions = new(0, TimeSpan.FromMilliseconds(100));
         Server();
         var client = Client("mina");
         client.Connect("127.0.0.1", 7777);
@@ -84,7 +84,7 @@ public sealed class ConnectionTest : IDisposable
     [Fact]
     public void Who_is_sent_away_still_learns_why()
     {
-        _network.Weather = new LinkWeather(0.2, TimeSpan.FromMilliseconds(40));
+        _network.Conditions = new(0.2, TimeSpan.FromMilliseconds(40));
         var server = Server();
         var client = Client("mina");
         client.Connect("127.0.0.1", 7777);

@@ -28,7 +28,7 @@ public sealed class TestNetwork : TimeProvider, IDisposable
         new Timer(this, callback, state, period);
 
     /// <summary>Of the ends that are made from now on.</summary>
-    internal LinkWeather Weather { get; set; }
+    internal LinkConditions Conditions { get; set; }
 
     /// <summary>Nothing arrives any more.</summary>
     public bool IsCut { get; set; }
@@ -103,7 +103,7 @@ public sealed class TestNetwork : TimeProvider, IDisposable
         _portsOpened++;
         _ports[port.Address.Port] = port;
         _lastPort = port;
-        return Weather == default ? port : new WeatherPort(port, Weather, this, _random);
+        return Conditions == default ? port : new SimulatedPort(port, Conditions, this, _random);
     }
 
     private sealed class Timer : ITimer

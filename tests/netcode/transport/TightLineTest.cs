@@ -25,7 +25,7 @@ public sealed class TightLineTest
 
     private static int CountLate(int beginning)
     {
-        using var network = new TestNetwork { Weather = new(0.02, TimeSpan.FromMilliseconds(50), TimeSpan.FromMilliseconds(4)) };
+        using var network = new TestNetwork { Conditions = new(0.02, TimeSpan.FromMilliseconds(50), TimeSpan.FromMilliseconds(4)) };
         var server = network.Server();
         var client = network.Client();
         client.Connect("127.0.0.1", 7777);

@@ -76,14 +76,14 @@ internal sealed class CameraPainter : IDisposable
     /// <summary>All that comes before the first pixel. The light of the sky and the shadows of still things are kept.</summary>
     public void Prepare(Camera camera, Framebuffer target, ref DrawingStatistics statistics)
     {
-        var view = Sight.Of(camera, target.Height * camera.Viewport.Height, _quality.Tolerance);
+        var view = CullingView.Of(camera, target.Height * camera.Viewport.Height, _quality.Tolerance);
         _scene.LookThrough(camera, target);
         _lights.Collect(_world, camera, view);
         DescribeLight(camera, Atmosphere.Find(), Sky);
 
         var sun = ShadowingSun;
         if (sun != null) _shadow.Follow(camera, sun, _quality);
-        _walk.Go(_world, camera, view, sun == null ? null : _shadow.Sight);
+        _walk.Go(_world, camera, view, sun == null ? null : _shadow.View);
         statistics.Objects += _walk.Count;
         if (sun != null) DrawShadows(ref statistics);
     }
@@ -91,7 +91,7 @@ internal sealed class CameraPainter : IDisposable
     /// <summary>What the shaders of the scene will need.</summary>
     public Lighting FindLighting(Camera camera)
     {
-        _lights.Collect(_world, camera, Sight.Of(camera, 1, _quality.Tolerance));
+        _lights.Collect(_world, camera, CullingView.Of(camera, 1, _quality.Tolerance));
         return LightingOf(Atmosphere.Find());
     }
 

@@ -12,7 +12,7 @@ internal sealed class LightTable
     /// <summary>Anywhere, in view or not: turning one's head must not call for other shaders.</summary>
     public bool HasLamps { get; private set; }
 
-    public void Collect(World world, Camera camera, in Sight view)
+    public void Collect(World world, Camera camera, in CullingView view)
     {
         (Sun, HasLamps) = (null, false);
         _lamps.Clear();

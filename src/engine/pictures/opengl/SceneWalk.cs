@@ -20,7 +20,7 @@ internal sealed class SceneWalk(Gpu gpu, GpuPrograms programs) : IDisposable
     /// <summary>All that was seen has its LODs.</summary>
     public bool IsSettled { get; private set; } = true;
 
-    public void Go(World world, Camera camera, in Sight view, in Sight? sun)
+    public void Go(World world, Camera camera, in CullingView view, in CullingView? sun)
     {
         Seen.Clear();
         Shadows.Clear();

@@ -26,7 +26,7 @@ internal sealed class SunShadow(GL gl) : IDisposable
     /// <summary>To 0 to 1 in each direction, as textures are read.</summary>
     public Matrix4x4 WorldToTexture => WorldToClip * Matrix4x4.CreateScale(0.5f) * Matrix4x4.CreateTranslation(0.5f, 0.5f, 0.5f);
 
-    public Sight Sight { get; private set; }
+    public CullingView View { get; private set; }
 
     private PixelArea Whole => new(0, 0, _all.Width, _all.Height);
 
@@ -55,7 +55,7 @@ internal sealed class SunShadow(GL gl) : IDisposable
         WorldToClip = toLight * Matrix4x4.CreateTranslation(-middle) * projection;
         var frustum = new Frustum(WorldToClip);
         frustum.OpenNear();
-        Sight = new Sight(frustum, default, 1 / pixel, false, 1);
+        View = new CullingView(frustum, default, 1 / pixel, false, 1);
     }
 
     /// <summary>The scene's block has to hold <see cref="WorldToClip"/> meanwhile.</summary>

@@ -4,7 +4,7 @@ namespace Kovra.Engine;
 
 /// <summary>
 /// The window as the program wants it. Plain data that exists without a window too; an open window follows it once a
-/// frame and reports back what the user changed. How fast frames come is up to <see cref="World.Pace"/>.
+/// frame and reports back what the user changed. How fast frames come is up to <see cref="World.MainLoop"/>.
 /// </summary>
 public sealed class Screen
 {

@@ -40,8 +40,8 @@ public sealed unsafe class Window : IDisposable
         _title = _screen.Title;
         _painter = new ScenePainter(world, name => SDL_GL_GetProcAddress(name));
         world.Input.Clipboard = new SystemClipboard();
-        world.Pace.FrameBegins += TakeInput;
-        world.Pace.FrameEnds += Show;
+        world.MainLoop.FrameBegins += TakeInput;
+        world.MainLoop.FrameEnds += Show;
         _self = GCHandle.Alloc(this);
         SDL_AddEventWatch(&Watch, GCHandle.ToIntPtr(_self));
         ReadSize();
@@ -120,7 +120,7 @@ public sealed unsafe class Window : IDisposable
         if (_minimized) Thread.Sleep(MinimizedFrame);
         else if (_painter.HasNewPicture) SDL_GL_SwapWindow(_window);
         // The display holds back only frames that are shown.
-        else if (_world.Pace.FrameRate <= 0) Thread.Sleep(UnchangedFrame);
+        else if (_world.MainLoop.FrameRate <= 0) Thread.Sleep(UnchangedFrame);
         // Without a display nothing holds frames back. Dozens pile up, and the first change of a picture waits for them all.
         if (_world.Settings.Display == DisplayKind.Offscreen) _painter.Finish();
     }
@@ -129,8 +129,8 @@ public sealed unsafe class Window : IDisposable
     {
         if (_isClosed) return;
         _isClosed = true;
-        _world.Pace.FrameBegins -= TakeInput;
-        _world.Pace.FrameEnds -= Show;
+        _world.MainLoop.FrameBegins -= TakeInput;
+        _world.MainLoop.FrameEnds -= Show;
         SDL_RemoveEventWatch(&Watch, GCHandle.ToIntPtr(_self));
         _self.Free();
         _painter.Dispose();
@@ -149,7 +149,7 @@ public sealed unsafe class Window : IDisposable
         var isHeld = happened->Type == SDL_EventType.SDL_EVENT_WINDOW_EXPOSED && happened->window.data1 != 0;
         if (!isHeld || GCHandle.FromIntPtr(self).Target is not Window { _isTakingEvents: true } window) return true;
         window._isTakingEvents = false;
-        window._world.Pace.RunFrame();
+        window._world.MainLoop.RunFrame();
         window._isTakingEvents = true;
         return true;
     }
@@ -186,7 +186,7 @@ public sealed unsafe class Window : IDisposable
         {
             case SDL_EventType.SDL_EVENT_QUIT:
             case SDL_EventType.SDL_EVENT_WINDOW_CLOSE_REQUESTED:
-                _world.Pace.Quit();
+                _world.MainLoop.Quit();
                 break;
             case SDL_EventType.SDL_EVENT_WINDOW_PIXEL_SIZE_CHANGED:
             case SDL_EventType.SDL_EVENT_WINDOW_DISPLAY_CHANGED:

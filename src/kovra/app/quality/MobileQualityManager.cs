@@ -59,7 +59,7 @@ public static class MobileQualityManager
         // Also for the cameras of rooms that are yet to come.
         screen.Quality.ViewDistance = preset.FarClip;
 
-        Log.Info($"[MobileQuality] Applied {tier} | screen {screen.Width}x{screen.Height} | fps {World.Current.Pace.FrameRate}");
+        Log.Info($"[MobileQuality] Applied {tier} | screen {screen.Width}x{screen.Height} | fps {World.Current.MainLoop.FrameRate}");
     }
 
     internal static void ApplyObstacleDistances(Tier tier)

@@ -122,7 +122,7 @@ public static partial class ClientSessionManager
     public static void ApplyTargetFrameRate()
     {
         Screen.Current.VSync = VSync;
-        World.Current.Pace.FrameRate = VSync ? -1 : TargetFrameRate;
+        World.Current.MainLoop.FrameRate = VSync ? -1 : TargetFrameRate;
     }
 
     /// <summary>Where no tiers decide, obstacles work as far off as in the best one.</summary>

@@ -48,7 +48,7 @@ internal sealed class HeldPlace(Transform thing)
         var back = thing.Find<Collider>() is { } shape
             ? Vector3.Dot(shape.ClosestPoint(thing.Position + sight.Direction * FarBehind) - thing.Position, sight.Direction)
             : 0;
-        var wall = Sight.DistanceToWall(sight, _wanted + back, _hits);
+        var wall = LineOfSight.DistanceToWall(sight, _wanted + back, _hits);
         _distance = MathF.Min(_wanted, MathF.Max(wall - back, MathF.Min(wall, Nearest)));
         thing.Position = sight.At(_distance);
     }

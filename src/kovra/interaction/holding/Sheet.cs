@@ -21,7 +21,7 @@ public sealed class Sheet : Behaviour
     {
         var way = Transform.Position - eyes;
         var radius = (Box.Size * Transform.WorldScale).Length() / 2;
-        return Sight.FindWall(new Ray(eyes, way), way.Length() + radius, _hits, out wall) && DepthIn(wall) > 0;
+        return LineOfSight.FindWall(new Ray(eyes, way), way.Length() + radius, _hits, out wall) && DepthIn(wall) > 0;
     }
 
     internal void LeaveWall(in RayHit wall) => Transform.Position += wall.Normal * (DepthIn(wall) + Gap);

@@ -88,7 +88,7 @@ public sealed class NavigationManager : Behaviour
         NavigateTo(AuthPanel, false);
     }
 
-    public void ExitApplication() => SceneObject.World.Pace.Quit();
+    public void ExitApplication() => SceneObject.World.MainLoop.Quit();
 
     // ---- the buttons ----
 

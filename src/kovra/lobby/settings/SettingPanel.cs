@@ -60,7 +60,7 @@ public sealed class SettingPanel : Behaviour
         loader.ClearAllCache(_ => clearCacheButton.OrNone()?.Interactable = true);
     }
 
-    public void ExitApplication() => SceneObject.World.Pace.Quit();
+    public void ExitApplication() => SceneObject.World.MainLoop.Quit();
 
     protected override void OnEnabled()
     {

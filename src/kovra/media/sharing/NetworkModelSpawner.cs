@@ -104,7 +104,7 @@ public sealed partial class NetworkModelSpawner : SharedFileSpawner
         // Whoever has taken it meanwhile has put it elsewhere.
         var (place, start) = (model.Transform, model.Find<GrabbableSpawnSnapshot>());
         if (start?.TryGetSpawnTransform(out var position, out _) != true || position != place.Position) return;
-        var depth = Sight.DistanceToWall(new Ray(position, -Vector3.UnitY), DeepestFloor, new RayHit[8]);
+        var depth = LineOfSight.DistanceToWall(new Ray(position, -Vector3.UnitY), DeepestFloor, new RayHit[8]);
         if (depth == DeepestFloor) return;
         model.Find<SharedBody>()?.PutAt(position + Vector3.UnitY * (height / 2 - depth), place.WorldRotation);
         start.RecordSnapshot();

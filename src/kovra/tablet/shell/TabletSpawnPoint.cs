@@ -61,7 +61,7 @@ public sealed class TabletSpawnPoint : Behaviour
         {
             // Rays pass some walls, so that a laser works in a 360 view. What hangs behind one is hidden all the same.
             var walls = ~(things | Config.LocalPlayerLayerMask);
-            return Sight.ShortOfObstacles(eyes.Position, middle + Vector3.Transform(new Vector3(place, ahead), facing), walls);
+            return LineOfSight.ShortOfObstacles(eyes.Position, middle + Vector3.Transform(new Vector3(place, ahead), facing), walls);
         }
 
         int CountInTheWay(Vector3 point) => Parts.Sum(part =>

@@ -3,7 +3,7 @@ using System.Numerics;
 namespace Kovra.Engine;
 
 /// <summary>What a camera, or the sun on behalf of its shadows, takes in, and how exactly.</summary>
-internal readonly struct Sight(Frustum view, Vector3 eye, float pixelsForMetre, bool shrinksWithDistance, float tolerance)
+internal readonly struct CullingView(Frustum view, Vector3 eye, float pixelsForMetre, bool shrinksWithDistance, float tolerance)
 {
     private const float Nearest = 0.05f;
 
@@ -13,7 +13,7 @@ internal readonly struct Sight(Frustum view, Vector3 eye, float pixelsForMetre, 
     /// <summary>Lips and lids hardly count for an outline and are what people look at: faces stay fine for longer.</summary>
     private const float FaceShare = 0.4f;
 
-    public static Sight Of(Camera camera, float height, float tolerance) => new(new Frustum(camera.ToView * camera.Projection),
+    public static CullingView Of(Camera camera, float height, float tolerance) => new(new Frustum(camera.ToView * camera.Projection),
         camera.Transform.Position, height / 2 * camera.Projection.M22, !camera.Orthographic, tolerance);
 
     public bool Sees(in Bounds box) => view.Touches(box);

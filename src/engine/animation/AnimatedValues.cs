@@ -1,7 +1,7 @@
 namespace Kovra.Engine;
 
 /// <summary>Everything below one object that its clips move.</summary>
-internal sealed class Pose(Transform root)
+internal sealed class AnimatedValues(Transform root)
 {
     private readonly List<AnimatedValue> _values = [];
     private readonly Dictionary<(SceneObject, Moves, string), AnimatedValue?> _known = [];

@@ -1,11 +1,11 @@
 namespace Kovra.Netcode;
 
 /// <summary>
-/// Congestion control: decides how much may leave, so that packets do not queue at the bottleneck. A round trip that stays longer
+/// Decides how much may leave, so that packets do not queue at the bottleneck. A round trip that stays longer
 /// than usual shows a queue; then less may leave than has arrived lately. A few losses show nothing, since wireless links lose
 /// packets without being full.
 /// </summary>
-sealed class Pace
+sealed class CongestionControl
 {
     /// <summary>Bytes a second. One speaker needs so much, with two or three messages in a packet.</summary>
     public const double SmallestRate = 5_500;

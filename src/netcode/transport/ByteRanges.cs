@@ -1,7 +1,7 @@
 namespace Kovra.Netcode;
 
 /// <summary>Parts of a stream of bytes, in order; those that touch are one.</summary>
-sealed class Stretches
+sealed class ByteRanges
 {
     private (long Start, long End)[] _items = new (long, long)[4];
 

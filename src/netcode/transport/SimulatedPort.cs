@@ -4,7 +4,7 @@ using System.Net;
 namespace Kovra.Netcode;
 
 /// <summary>Loses, delays and reorders what is sent through another port, by whatever thread.</summary>
-sealed class WeatherPort(IDatagramPort port, LinkWeather weather, TimeProvider time, Random random) : IDatagramPort
+sealed class SimulatedPort(IDatagramPort port, LinkConditions conditions, TimeProvider time, Random random) : IDatagramPort
 {
     private readonly PriorityQueue<(SocketAddress To, byte[] Packet, int Size), long> _onTheWay = new();
 
@@ -18,7 +18,7 @@ sealed class WeatherPort(IDatagramPort port, LinkWeather weather, TimeProvider t
         lock (_onTheWay)
         {
             for (; packets.Length > 0; packets = packets[Math.Min(Packet.Size, packets.Length)..])
-                if (random.NextDouble() >= weather.LossShare) Hold(to, packets[..Math.Min(Packet.Size, packets.Length)]);
+                if (random.NextDouble() >= conditions.LossShare) Hold(to, packets[..Math.Min(Packet.Size, packets.Length)]);
         }
         Deliver(time.GetTimestamp());
     }
@@ -40,7 +40,7 @@ sealed class WeatherPort(IDatagramPort port, LinkWeather weather, TimeProvider t
     {
         var copy = ArrayPool<byte>.Shared.Rent(packet.Length);
         packet.CopyTo(copy);
-        var wait = weather.Delay + weather.Jitter * random.NextDouble();
+        var wait = conditions.Delay + conditions.Jitter * random.NextDouble();
         _onTheWay.Enqueue((to.Copy(), copy, packet.Length), time.GetTimestamp() + (long)(wait.TotalSeconds * time.TimestampFrequency));
     }
 

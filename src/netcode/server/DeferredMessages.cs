@@ -4,7 +4,7 @@ namespace Kovra.Netcode;
 /// The reliable messages that a client on a full line gets later, so that voices reach it in time. They keep their order. Of each
 /// object only the latest pose is kept: whoever moves a thing wildly costs a narrow line little, and all see the same in the end.
 /// </summary>
-internal sealed class LateNews(ServerSession session)
+internal sealed class DeferredMessages(ServerSession session)
 {
     // Seconds. Each voice has to wait for all that has left before it.
     private const float LongestQueue = 0.1f;
@@ -22,8 +22,8 @@ internal sealed class LateNews(ServerSession session)
     // Minutes on a line of 500 kbit/s.
     private const int MostBytes = 4 * MessageLimits.LongestReliable;
 
-    private readonly LinkedList<News> _news = [];
-    private readonly Dictionary<uint, LinkedListNode<News>> _poses = [];
+    private readonly LinkedList<Deferred> _messages = [];
+    private readonly Dictionary<uint, LinkedListNode<Deferred>> _poses = [];
     private readonly MessageWriter _writer = new();
     private double _neededUntil;
     private double _tookAt;
@@ -34,7 +34,7 @@ internal sealed class LateNews(ServerSession session)
     private bool _isLineFull;
     private int _bytes;
 
-    public bool IsEmpty => _news.Count == 0;
+    public bool IsEmpty => _messages.Count == 0;
 
     /// <summary>The client takes so little that it will never catch up.</summary>
     public bool IsHopeless => _bytes > MostBytes;
@@ -101,27 +101,27 @@ internal sealed class LateNews(ServerSession session)
         _poses[pose.Id] = AddLast(_writer.Written, pose.Id);
     }
 
-    private LinkedListNode<News> AddLast(ReadOnlySpan<byte> message, uint pose = 0)
+    private LinkedListNode<Deferred> AddLast(ReadOnlySpan<byte> message, uint pose = 0)
     {
         _bytes += message.Length;
-        return _news.AddLast(new News(message.ToArray(), pose));
+        return _messages.AddLast(new Deferred(message.ToArray(), pose));
     }
 
     private int TakeOne(MessageWriter share)
     {
-        var next = _news.First!;
+        var next = _messages.First!;
         Outbox.Frame(share, next.Value.Message);
         Remove(next);
         return next.Value.Message.Length;
     }
 
-    private void Remove(LinkedListNode<News> node)
+    private void Remove(LinkedListNode<Deferred> node)
     {
-        _news.Remove(node);
+        _messages.Remove(node);
         _bytes -= node.Value.Message.Length;
         if (node.Value.Pose != 0) _poses.Remove(node.Value.Pose);
     }
 
     /// <param name="Pose">The number of the transform whose exact pose this is; 0 for all else.</param>
-    private readonly record struct News(byte[] Message, uint Pose);
+    private readonly record struct Deferred(byte[] Message, uint Pose);
 }

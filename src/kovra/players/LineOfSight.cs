@@ -2,7 +2,7 @@ using System.Numerics;
 using Kovra.Engine;
 
 /// <summary>What somebody's eyes can see.</summary>
-internal static class Sight
+internal static class LineOfSight
 {
     /// <summary>The place itself if nothing hides it, or else one on the way there, before the first thing that does.</summary>
     public static Vector3 ShortOfObstacles(Vector3 eyes, Vector3 place, int layers)
