@@ -12,6 +12,13 @@ public sealed class VideoPlayer : Behaviour
     /// <summary>Seconds unseen and unheard after which ffmpeg is ended. A glance aside should not cost a new start.</summary>
     private const double SleepAfter = 3;
 
+    /// <summary>
+    /// Each start of ffmpeg fetches megabytes, and who seeks without end causes it for everybody in the room. So there are a few
+    /// at once, and then one in so many seconds; after a failure the next has to wait as long.
+    /// </summary>
+    private const double StartsAtOnce = 8, SecondsPerStart = 3;
+
+    private readonly TokenBucket _starts = new(StartsAtOnce, 1 / SecondsPerStart);
     private string _url = "";
     private VideoClip? _clip;
     private VideoSound? _sound;
@@ -21,7 +28,7 @@ public sealed class VideoPlayer : Behaviour
     private bool _isPreparing;
     private bool _shallPlay;
     private double _time;
-    private double _openedAt = double.NegativeInfinity;
+    private double _opensFrom = double.NegativeInfinity;
     private double _noticedAt;
 
     /// <summary>Length, size and the first picture are there. Comes once for each <see cref="Prepare"/>, in a later frame.</summary>
@@ -194,12 +201,12 @@ public sealed class VideoPlayer : Behaviour
     private VideoPlayback? Open()
     {
         if (_opening != null) return _opening.IsCompleted ? _opening.GetAwaiter().GetResult() : null;
-        if (Now - _openedAt < VideoPlayback.StartInterval) return null;
+        if (Now < _opensFrom) return null;
 
-        _openedAt = Now;
+        _opensFrom = Now + VideoPlayback.StartInterval;
         _closing = new CancellationTokenSource();
         var source = _clip != null ? new VideoSource(_clip) : VideoSource.Of(_url);
-        _opening = VideoPlayback.Open(source, LongestSide, TextureSize, _closing.Token);
+        _opening = VideoPlayback.Open(source, LongestSide, TextureSize, _starts, _closing.Token);
         return null;
     }
 
@@ -247,6 +254,7 @@ public sealed class VideoPlayer : Behaviour
         var error = failure.Error == VideoErrors.CutOff && !IsPrepared ? VideoErrors.Unreadable : failure.Error;
         Stop();
         Error = error;
+        _opensFrom = Now + SecondsPerStart;
         Log.Warning($"{this}: {error} {failure.Message}");
         Failed?.Invoke(this);
     }

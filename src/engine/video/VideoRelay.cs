@@ -52,6 +52,8 @@ internal sealed partial class VideoRelay
 
     private async Task Serve(Socket socket)
     {
+        // Else the system fetches megabytes ahead, for each seek.
+        socket.SendBufferSize = 1 << 16;
         await using var reader = new NetworkStream(socket, ownsSocket: true);
         using var silence = CancellationTokenSource.CreateLinkedTokenSource(_closing);
         silence.CancelAfter(LongestSilence);

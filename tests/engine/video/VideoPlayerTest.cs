@@ -53,11 +53,11 @@ public sealed class VideoPlayerTest
         for (var i = 0; i < 1000; i++)
         {
             player.Time = i % 2 == 0 ? 0.5 : 5;
-            test.World.Step(0.001f);
+            test.World.Step(0.02f);
             decoders.Add(player.Decoder);
         }
         player.Time = double.NaN;
-        Assert.InRange(decoders.Count, 2, 7);
+        Assert.InRange(decoders.Count, 2, 17);
         Assert.Equal(5, player.Time);
         test.Until(() => ColourOf(player.Texture!) == "blue");
 

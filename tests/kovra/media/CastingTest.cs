@@ -291,6 +291,33 @@ public sealed class CastingTest : IDisposable
         Assert.Equal("", room.Server.Pdf().pdfUrl);
     }
 
+    [Fact]
+    public void Whoever_seeks_in_a_film_that_is_none_has_the_others_fetch_it_only_every_few_seconds()
+    {
+        const int Seconds = 12;
+        var film = "<html>Sign in</html>"u8.ToArray();
+        using var service = new LocalServer((_, reply) => reply.Send(200, film));
+        using var room = new TestRoom(scene: () => MediaKit.AddTv());
+        List<Person> people = [room.Enter("Eve"), room.Enter("Jonas")];
+        people[0].Video().CmdSetUrl(service.Address, 8);
+        for (var seek = 0; seek < 5 * Seconds; seek++)
+        {
+            people[0].Video().CmdSeek(seek % 8);
+            room.Seconds(0.2f);
+            Thread.Sleep(50); // Long enough to open it anew.
+        }
+        Assert.InRange(service.Requests.Count, 2, people.Count * (Seconds / 3 + 1));
+
+        // The line is back, and somebody has come who saw nothing of this.
+        people.Add(room.Enter("Leyla"));
+        room.Seconds(3);
+        room.Await(() => people.All(one => one.Video().videoPlayer!.Error != null));
+        film = MediaKit.Sample("media/balloons.mp4");
+        room.Seconds(3);
+        people[0].Video().CmdSeek(5);
+        AwaitFilm(room, people);
+    }
+
     private static void AwaitPage(TestRoom room, List<Person> people, int page)
     {
         room.Seconds(0.5f);

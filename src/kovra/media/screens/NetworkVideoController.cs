@@ -288,8 +288,10 @@ public sealed partial class NetworkVideoController : TvController
 
     private void MoveTo(double position)
     {
-        if (PreparedPlayer is not { } player) return;
+        if (!CanApplyLocalPlayback || videoPlayer is not { } player) return;
+        // Also of one that still waits for its turn, so that it opens at the right place.
         player.Time = position;
+        if (!player.IsPrepared) return;
         // A player that is told to play at the end would begin again, alone.
         if (isPlaying && !IsAtEnd(player, position)) player.Play();
         else player.Pause();
