@@ -95,15 +95,42 @@ public sealed class TabletPlayersTest : IDisposable
     }
 
     [Theory]
-    [InlineData("Signed.pdf", 0)]
-    [InlineData("Agenda.pdf", TvController.CastsAtOnce)]
-    public void A_cast_that_no_screen_takes_ends_with_a_word(string file, int castsBefore)
+    [InlineData("Signed.pdf", 0, "The address of this file is too long")]
+    [InlineData("Agenda.pdf", TvController.CastsAtOnce, BoundedComponent.TooFast)]
+    public void A_cast_that_no_screen_takes_ends_at_once_and_the_presenter_alone_is_told_why(string file, int castsBefore, string reason)
     {
-        for (var cast = 0; cast < castsBefore; cast++) _mina.Pdf().CmdSetPdf("demo-sample.pdf", 2);
+        var sara = _place.Enter("Sara");
         var slides = _place.OpenSlides(_mina, file);
+        for (var cast = 0; cast < castsBefore; cast++) _mina.Pdf().CmdSetPdf("demo-sample.pdf", 2);
         _mina.Press("Cast");
-        Room.Until(() => !slides.isCasting);
-        Assert.True(_mina.Reads("The screen did not take your cast"));
+        Room.Until(() => !slides.isCasting && _mina.Reads(reason), mostSeconds: 1);
+        Assert.False(sara.Reads(reason));
+    }
+
+    [Theory]
+    [InlineData("Slides")]
+    [InlineData("Video")]
+    public void A_refused_cast_leaves_alone_what_somebody_else_shows(string app)
+    {
+        var (tv, sara) = (Room.Server.Video(), _place.Enter("Sara"));
+        if (app == "Slides") _place.OpenSlides(_mina);
+        else _place.OpenVideo(_mina);
+        if (app == "Video") _mina.Press("Play");
+        for (var cast = 0; cast < TvController.CastsAtOnce; cast++)
+        {
+            _mina.Pdf().CmdSetPdf("demo-sample.pdf", 2);
+            _mina.Video().CmdSetUrl("underwater-360.mp4", 9);
+        }
+        Room.Seconds(0.2f);
+        sara.Video().CmdSetUrl("talk.mp4", 600);
+        sara.Video().CmdSeek(300);
+        sara.Video().CmdPlay();
+        Room.Until(() => _mina.Video().isPlaying);
+
+        _mina.Press("Cast");
+        Room.Until(() => _mina.Reads(BoundedComponent.TooFast), mostSeconds: 1);
+        Assert.Equal(("talk.mp4", true), (tv.videoUrl, tv.isPlaying));
+        Assert.InRange(Room.Server.Do(tv.GetCurrentPlaybackTime), 300, 310);
     }
 
     [Fact]

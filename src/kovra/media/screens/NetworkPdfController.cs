@@ -68,7 +68,7 @@ public sealed partial class NetworkPdfController : TvController
 
     private void RunCmdSetPdf(string? url, int pageCount)
     {
-        if (SharedAddress.ForOthers(url) is not { } address || !SenderCanControl || !Casts.TryTake(Sender)) return;
+        if (SharedAddress.ForOthers(url) is not { } address || !SenderCanControl || !Admits(Sender, Casts)) return;
         pdfUrl = address;
         serverPageCount = pageCount;
         currentPage = 0;
@@ -98,7 +98,7 @@ public sealed partial class NetworkPdfController : TvController
 
     // ---- on a client ----
 
-    private void OnPdfUrlChanged(string? before, string? now) => ShowWhatIsCast();
+    private void OnPdfUrlChanged(string? before, string? now) => OnAddressChanged();
 
     protected override void ClearLocalDisplay()
     {

@@ -131,7 +131,7 @@ public sealed partial class NetworkVideoController : TvController
 
     private void RunCmdSetUrl(string? url, double duration)
     {
-        if (SenderCanControl && Casts.TryTake(Sender)) InternalSetUrl(url, duration);
+        if (SenderCanControl && Admits(Sender, Casts)) InternalSetUrl(url, duration);
     }
 
     private void RunCmdPlay()
@@ -223,7 +223,7 @@ public sealed partial class NetworkVideoController : TvController
 
     // ---- on a client ----
 
-    private void OnUrlChanged(string? before, string? now) => ShowWhatIsCast();
+    private void OnUrlChanged(string? before, string? now) => OnAddressChanged();
 
     private void OnIsPlayingChanged(bool before, bool now) => ApplySyncedPlaybackState();
 

@@ -4,7 +4,7 @@ using Kovra.Netcode;
 namespace Kovra.Network;
 
 /// <summary>What the video side and the PDF side of a TV have in common: its realm, who may work it, and one screen.</summary>
-public abstract class TvController : NetworkComponent, IRoomTvRealm
+public abstract class TvController : BoundedComponent, IRoomTvRealm
 {
     /// <summary>Each cast makes everybody download: a guest gets so many at once, and then one every few seconds.</summary>
     public const int CastsAtOnce = 8, SecondsPerCast = 3;
@@ -81,6 +81,13 @@ public abstract class TvController : NetworkComponent, IRoomTvRealm
         status?.ShowTrouble(this, line);
     }
 
+    protected void OnAddressChanged()
+    {
+        ShowWhatIsCast();
+        // Whoever has cast it waits for this with all that is to follow.
+        RoomTvCastHelper.CastAvailabilityChanged.Invoke();
+    }
+
     protected override void OnCreated() => ResolveTvRealmId();
 
     protected override void OnEnabled()
@@ -106,9 +113,8 @@ public abstract class TvController : NetworkComponent, IRoomTvRealm
     {
         // A client that comes later than the room's zones has not placed the TV yet.
         ResolveTvRealmId();
-        ShowWhatIsCast();
         RoomTvCastHelper.InvalidateCache();
-        RoomTvCastHelper.CastAvailabilityChanged.Invoke();
+        OnAddressChanged();
     }
 
     protected override void OnStopClient()

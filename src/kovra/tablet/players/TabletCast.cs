@@ -6,56 +6,72 @@ namespace Kovra.UI;
 /// <summary>What an app of the tablet casts, slides or a film, and to which TVs.</summary>
 internal sealed class TabletCast<T> where T : TvController
 {
-    private const double SecondsForAnswer = 5;
+    private const string Taken = "The screen shows something else now, or has been cleared. Your cast has ended.";
 
     private readonly List<T> _tvs = [];
-    private readonly Dictionary<T, (string? Address, Action<T> Command)> _missed = [];
+    private readonly Dictionary<T, (string Address, string? Before, Action<T> Command)> _missed = [];
+    private readonly Listening _refusals = new();
+    private string _address = "";
 
-    /// <summary>Null for one that no TV takes.</summary>
-    private string? _address;
-
-    /// <summary>0 once a TV has shown the cast.</summary>
-    private double _answerDue;
+    /// <summary>Why the cast ends once no TV shows it. Null until the server has answered.</summary>
+    private string? _reasonToEnd;
 
     public bool IsOn => _tvs.Count > 0;
 
     /// <summary>A TV that has missed nothing, if there is one.</summary>
     public T? Follower => _tvs.Find(tv => tv.Exists() && !_missed.ContainsKey(tv));
 
-    public void Begin(string url, IEnumerable<T> tvs)
+    /// <summary>Goes before the command that casts. False, and the user is told, for an address that no TV takes.</summary>
+    public bool TryBegin(string url, IEnumerable<T> tvs)
     {
-        _address = SharedAddress.ForOthers(url);
-        _answerDue = Time.UnscaledNow + SecondsForAnswer;
+        _address = SharedAddress.ForOthers(url) ?? "";
+        if (_address == "")
+        {
+            TabletNotice.ShowTrouble("The address of this file is too long to be cast.");
+            return false;
+        }
+        _reasonToEnd = null;
         _tvs.AddRange(tvs);
-        foreach (var tv in _tvs) tv.IsControllingUser = true;
+        foreach (var tv in _tvs)
+        {
+            tv.IsControllingUser = true;
+            _refusals.To(tv.Refused, reason => _reasonToEnd = reason);
+        }
+        return true;
     }
 
-    /// <summary>Nobody reaches a TV from another realm. It hears the last command once the user is back.</summary>
-    /// <param name="whenBack">What it then hears instead, where the last command does not say all that it may have missed.</param>
-    public void Tell(Action<T> command, Action<T>? whenBack = null)
+    /// <summary>
+    /// A TV that does not show the cast hears the last command once it does: until the server has taken the cast it may show
+    /// somebody else's film, and nobody reaches one from another realm.
+    /// </summary>
+    /// <param name="later">What it then hears instead, where the last command does not say all that it may have missed.</param>
+    public void Tell(Action<T> command, Action<T>? later = null)
     {
         foreach (var tv in _tvs)
         {
-            if (tv.OrNone() is { IsClient: true }) command(tv);
-            else _missed[tv] = (_address, whenBack ?? command);
+            if (tv.OrNone() is { IsClient: true } && tv.Address == _address) command(tv);
+            else _missed[tv] = (_address, tv.Address, later ?? command);
         }
     }
 
-    /// <summary>Call this when TVs may have come into reach, also after the end of the cast.</summary>
+    /// <summary>Call this when TVs may have come into reach or show something new, also after the end of the cast.</summary>
     public void TellMissed()
     {
-        foreach (var (tv, (address, command)) in _missed)
+        foreach (var (tv, (address, before, command)) in _missed)
         {
-            if (tv.OrNone() is not { IsClient: true }) continue;
+            var isWaiting = tv.Address == before && before != address;
+            if (isWaiting || tv.OrNone() is not { IsClient: true }) continue;
             _missed.Remove(tv);
             // Somebody may have given it something else meanwhile.
             if (tv.Address == address) command(tv);
+            else if (_tvs.Contains(tv)) _reasonToEnd ??= Taken;
         }
     }
 
     /// <summary>The TVs are not told, and go on showing what they have.</summary>
     public void End()
     {
+        _refusals.End();
         foreach (var tv in _tvs) tv.IsControllingUser = false;
         _tvs.Clear();
     }
@@ -66,18 +82,14 @@ internal sealed class TabletCast<T> where T : TvController
     /// </summary>
     public bool EndIfTaken()
     {
-        if (!IsOn) return false;
-        foreach (var tv in _tvs)
+        if (_tvs.Exists(tv => tv.OrNone()?.Address == _address)) _reasonToEnd = Taken;
+        else if (IsOn && _reasonToEnd != null)
         {
-            if (tv.OrNone()?.Address is not { } shown || shown != _address) continue;
-            _answerDue = 0;
-            return false;
+            TabletNotice.ShowTrouble(_reasonToEnd);
+            foreach (var tv in _tvs) _missed.Remove(tv);
+            End();
+            return true;
         }
-        if (Time.UnscaledNow <= _answerDue) return false;
-        TabletNotice.ShowTrouble(_answerDue == 0
-            ? "The screen shows something else now, or has been cleared. Your cast has ended."
-            : "The screen did not take your cast. Try again in a few seconds.");
-        End();
-        return true;
+        return false;
     }
 }

@@ -61,10 +61,14 @@ public sealed class TabletPdfPlayerUI : Behaviour
         }
         else if (RoomTvCastHelper.LocalUserCanCastPdf())
         {
-            foreach (var video in RoomTvCastHelper.GetVideoControllersForLocalPlayer()) video.OrNone()?.CmdStop();
-            _castingControllers.Begin(currentUrl!, RoomTvCastHelper.GetPdfControllersForLocalPlayer());
-            _castingControllers.Tell(tv => tv.CmdSetPdf(currentUrl, document.PageCount));
-            _castingControllers.Tell(tv => tv.CmdSetPage(currentPage));
+            var tvs = RoomTvCastHelper.GetPdfControllersForLocalPlayer();
+            if (!_castingControllers.TryBegin(currentUrl!, tvs)) return;
+            foreach (var tv in tvs) tv.CmdSetPdf(currentUrl, document.PageCount);
+            _castingControllers.Tell(tv =>
+            {
+                foreach (var video in RoomTvCastHelper.GetVideoControllersForLocalPlayer()) video.OrNone()?.CmdStop();
+                tv.CmdSetPage(currentPage);
+            });
         }
         else Log.Warning("[TabletPdfPlayerUI] Cast unavailable (admin only, or no PDF TV for this realm/open room).");
         RefreshCastButton();

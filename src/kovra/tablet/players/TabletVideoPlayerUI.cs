@@ -155,12 +155,16 @@ public sealed class TabletVideoPlayerUI : VideoPanel
             TabletNotice.ShowTrouble("There is no screen here to cast to.");
             return;
         }
-        foreach (var pdf in RoomTvCastHelper.GetPdfControllersForLocalPlayer()) pdf.OrNone()?.CmdStop();
+        if (!_networkControllers.TryBegin(_currentUrl!, RoomTvCastHelper.GetVideoControllersForLocalPlayer())) return;
         // The room would see nothing but the last picture of a film that has run out here.
         if (Player.Length > 0 && Player.Time >= Player.Length) Player.Play();
         spawner.SpawnVideo(_currentUrl, _currentTitle, null, Player.Length);
-        _networkControllers.Begin(_currentUrl!, RoomTvCastHelper.GetVideoControllersForLocalPlayer());
-        _networkControllers.Tell(WholeState());
+        var state = WholeState();
+        _networkControllers.Tell(tv =>
+        {
+            foreach (var pdf in RoomTvCastHelper.GetPdfControllersForLocalPlayer()) pdf.OrNone()?.CmdStop();
+            state(tv);
+        });
         ShowCast();
     }
 
