@@ -100,12 +100,11 @@ public sealed class SelectRoomButton : Behaviour
     /// <summary>One room at a time: a second row would store its own server, and the room of the first would connect to that.</summary>
     private static bool IsAnyProcessing() => Search.All<SelectRoomButton>(alsoInactive: true).Exists(row => row._isProcessing);
 
-    /// <summary>A space without a server is looked for at the address that is stored.</summary>
     private static bool SetServerConnectionInfo(UserSpace space)
     {
         if (space.server != null) return RoomServerAddress.TryStore(space.server, space.port, nameof(SelectRoomButton));
         Log.Error("serverip is null");
-        return RoomServerAddress.IsStored;
+        return false;
     }
 
     private void Download(AddressableSceneLoader loader, UserSpace space)

@@ -28,26 +28,27 @@ public sealed partial class UiManager
         if (trouble != null) roomListStatusText?.ShowTrouble(Texts.Of(trouble));
     }
 
-    /// <summary>False when the space cannot be reached. One without a server is looked for at the address that is stored.</summary>
+    /// <summary>False when nothing says where the space is.</summary>
     public static bool SetServerConnectionInfo(UserSpace? room) => SetServerConnectionInfo(room?.server, room?.port, "Room");
 
     private static bool SetServerConnectionInfo(Server? server, string? port, string kind)
     {
         if (server != null) return RoomServerAddress.TryStore(server, port, nameof(UiManager));
         Log.Error($"[UiManager] {kind} server info is null");
-        return RoomServerAddress.IsStored;
+        return false;
     }
 
     /// <summary>None when the user is in; else a sentence for them.</summary>
     private async Task<string?> JoinSpaceAsync(UserSpace room)
     {
         Log.Info($"Starting download for room: {room.name}");
-        if (!SetServerConnectionInfo(room)) return ServerIsMisconfigured;
+        var isReachable = SetServerConnectionInfo(room);
         if (room.assetBundleRoomId?.path is not { Length: > 0 } address)
         {
             Log.Error($"Room '{room.name}' has no addressable scene address!");
             return "This space has no room yet. Choose another one.";
         }
+        if (!isReachable) return ServerIsMisconfigured;
         return await EnterRoomAsync(room.name, address, _selectedRoomItem, "Room load failed");
     }
 

@@ -141,6 +141,7 @@ public sealed class MeetingsTest(LobbyServices services) : SignedInTest(services
 
     [Theory]
     [InlineData("none", "rooms/atrium", "is no number", "not set up")]
+    [InlineData("", "rooms/atrium", "is no number", "not set up")]
     [InlineData("7000", "", "no addressable scene address", "This meeting has no room configured.")]
     [InlineData("7000", "rooms/unknown", "rooms/unknown", "Failed to join meeting.")]
     public void After_a_join_that_failed_the_same_code_can_be_tried_again(string port, string path, string error, string told)

@@ -46,6 +46,7 @@ public sealed class SpaceListTest(LobbyServices services) : SignedInTest(service
     [Theory]
     [InlineData("77a7", "rooms/atrium", "is no number", "not set up", "")]
     [InlineData("70000", "rooms/atrium", "is no number", "not set up", "")]
+    [InlineData("", "rooms/atrium", "is no number", "not set up", "")]
     [InlineData("7000", null, "no addressable scene address", "no room yet", "127.0.0.9")]
     [InlineData("7000", "rooms/unknown", "rooms/unknown", "could not be loaded", "127.0.0.9")]
     public void A_join_that_fails_says_why_and_leaves_the_button_usable(
@@ -85,13 +86,14 @@ public sealed class SpaceListTest(LobbyServices services) : SignedInTest(service
     [Theory]
     [InlineData("server info is null", null)]
     [InlineData("has no address", """{ "ip": null }""")]
-    public void A_space_without_a_server_is_not_entered_as_long_as_no_other_address_is_known(string error, string? server)
+    public void A_space_without_a_server_does_not_lead_into_the_room_that_was_visited_last(string error, string? server)
     {
         var room = new { id = 9, path = "rooms/atrium" };
         var space = new { id = 1, name = "Odd one", port = "7777", server = JsonNode.Parse(server ?? "null"), assetBundleRoomId = room };
         Services.Answer("getSpace", new { spaces = new[] { space } });
         var lobby = OpenList();
         lobby.World.ExpectError(error);
+        ClientSessionManager.SceneIP = "127.0.0.1";
         lobby.Click("Space_1");
         lobby.Click(Enter);
         lobby.Until(() => lobby.Find<Label>(Status).Text.Contains("not set up"));
@@ -223,7 +225,8 @@ public sealed class SpaceListTest(LobbyServices services) : SignedInTest(service
 
     [Theory]
     [InlineData("port", "rooms/atrium", "is no number", "")]
-    [InlineData("", " ", "'42'", "127.0.0.9")] // Without a scene, the number of the space is tried.
+    [InlineData("", "rooms/atrium", "is no number", "")]
+    [InlineData("7777", " ", "'42'", "127.0.0.9")] // Without a scene, the number of the space is tried.
     public void Such_a_row_is_usable_again_after_a_failure(string port, string path, string error, string storedAddress)
     {
         Services.Answer("getSpace", new { spaces = new[] { LobbyServices.Space(port, path, id: 42) } });
