@@ -20,9 +20,12 @@ public static class LocalHost
         // Whoever waits for a delayed answer waits in vain when this program ends.
         builder.Services.Configure<HostOptions>(options => options.ShutdownTimeout = TimeSpan.FromSeconds(1));
         builder.Logging.SetMinimumLevel(LogLevel.Information).AddFilter("Microsoft", LogLevel.Warning);
-        builder.Logging.AddSimpleConsole(options => options.SingleLine = true);
-        // Standard output belongs to whoever started this program and waits for its "ready".
-        builder.Services.Configure<ConsoleLoggerOptions>(options => options.LogToStandardErrorThreshold = LogLevel.Trace);
+        builder.Logging.AddConsoleFormatter<PlainLines, ConsoleFormatterOptions>().AddConsole(options =>
+        {
+            options.FormatterName = nameof(PlainLines);
+            // Standard output belongs to whoever started this program and waits for its "ready".
+            options.LogToStandardErrorThreshold = LogLevel.Trace;
+        });
         builder.WebHost.UseKestrelCore().ConfigureKestrel(options =>
         {
             if (host == null) options.Listen(IPAddress.Loopback, port, Speak);

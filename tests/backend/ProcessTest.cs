@@ -70,14 +70,15 @@ public sealed class ProcessTest
             Assert.Equal(HttpStatusCode.Unauthorized, mina.StatusCode);
 
             var signUp = Post("signup", ("mobileNumber", "09120000007"), ("password", "long enough"), ("username", "Kian"),
-                ("firstName", "Kian"));
+                ("firstName", "Kian\u001b[2J\r\n\a\u009b1A\u202e has 00000"));
             var answer = JsonNode.Parse(signUp.Content.ReadAsStringAsync().Result)!["data"]!;
             Assert.Empty(answer["user"]!["roles"]!.AsArray());
 
             client.DefaultRequestHeaders.Add("Authorization", $"Token {answer["token"]}");
             Assert.True(client.GetAsync($"{open.Address}/api/v1/sendSmsVerification").Result.IsSuccessStatusCode);
-            const string Told = "The code for Kian at 09120000007 is ";
-            Assert.True(SpinWait.SpinUntil(() => open.LogText.Contains(Told), 10_000));
+            // The name cannot steer the terminal on which the host reads this, nor show another code first.
+            const string Told = "The code ", Name = @"Kian\u001b[2J\u000d\n\u0007\u009b1A\u202e has 00000";
+            Assert.True(SpinWait.SpinUntil(() => open.LogText.Contains($" is for {Name} at 09120000007\n"), 10_000), open.LogText);
             var code = open.LogText.Split(Told)[1][..5];
             Assert.NotEqual("12345", code);
             Assert.Equal(HttpStatusCode.BadRequest, Post("submitSmsVerification", ("verificationSmsCode", "12345")).StatusCode);

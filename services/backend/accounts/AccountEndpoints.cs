@@ -118,10 +118,13 @@ public sealed partial class AccountEndpoints(
 
     private string NewCode() => isOpenToOthers ? RandomNumberGenerator.GetString("0123456789", UsualCode.Length) : UsualCode;
 
-    /// <summary>The log is the messenger: whoever runs this service passes the code on.</summary>
+    /// <summary>
+    /// The log is the messenger: whoever runs this service passes the code on. It stands first, since a name can be anything, also
+    /// a sentence with another code.
+    /// </summary>
     private IResult Sent(Person me, string? to, string code)
     {
-        log.LogInformation("The code for {Name} at {To} is {Code}", me.FirstName, to, code);
+        log.LogInformation("The code {Code} is for {Name} at {To}", code, me.FirstName, to);
         return Answer.Data(new { message = "The code is on its way." });
     }
 

@@ -74,7 +74,7 @@ public static class Log
     internal static string LineOf(DateTime when, LogLevel level, string text) => string.Create(CultureInfo.InvariantCulture,
         $"{when:yyyy-MM-dd HH:mm:ss.fff} {level switch { LogLevel.Error => "ERROR ", LogLevel.Warning => "warn  ", _ => "" }}{text}");
 
-    /// <summary>Line breaks stay only where the rest of the text is indented, as in the trace of a failure.</summary>
+    /// <summary>One line. Only the trace of a failure has more, and they are indented.</summary>
     public static string MakeVisible(string text)
     {
         var clean = true;
@@ -87,7 +87,7 @@ public static class Log
         {
             var letter = text[i];
             if (letter == '\r' && i + 1 < text.Length && text[i + 1] == '\n') continue;
-            if (letter == '\n') result.Append("\n    ");
+            if (letter == '\n') result.Append(IsOfTrace(text.AsSpan(i + 1)) ? "\n    " : "\\n");
             else if (letter == '\t') result.Append(letter);
             else if (IsControl(letter)) result.Append($"\\u{(int)letter:x4}");
             else result.Append(letter);
@@ -95,7 +95,9 @@ public static class Log
         return result.ToString();
     }
 
-    // Besides the control characters proper: the signs that reorder text on a screen.
-    private static bool IsControl(char letter) =>
+    private static bool IsOfTrace(ReadOnlySpan<char> rest) => rest.TrimStart(' ') is ['a', 't', ' ', ..] or ['-', '-', ..];
+
+    /// <summary>Besides the control characters proper, the signs that reorder text on a screen.</summary>
+    public static bool IsControl(char letter) =>
         char.IsControl(letter) || letter is >= '\u202a' and <= '\u202e' or >= '\u2066' and <= '\u2069' or '\u2028' or '\u2029';
 }

@@ -147,7 +147,7 @@ public partial class MultiPlatformNetworkManager : NetworkManager
     private void LogDestruction()
     {
         var world = SceneObject.World;
-        Log.Error(string.Join('\n',
+        Log.Error(string.Join("; ",
         [
             "NetworkManager destroyed!",
             $"Scene being loaded: {world.Scenes.Active.Name}",

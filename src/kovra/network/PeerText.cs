@@ -7,9 +7,8 @@ public static class PeerText
     /// <summary>Characters; far more than a name tag shows.</summary>
     public const int Longest = 200;
 
-    /// <summary>Without what would begin another line, and cut to a length that costs nobody anything.</summary>
-    public static string OneLine(string? text) => string.Concat((text ?? "").CutTo(Longest)
-        .Where(letter => !char.IsControl(letter) && letter is not ('\u2028' or '\u2029')));
+    /// <summary>Without what would begin another line or reorder it, and cut to a length that costs nobody anything.</summary>
+    public static string OneLine(string? text) => string.Concat((text ?? "").CutTo(Longest).Where(letter => !Log.IsControl(letter)));
 
     /// <summary>Letters that one can see: the fillers of the Korean script count as letters, and show nothing.</summary>
     public static bool HasLetters(string text) => text.EnumerateRunes().Any(

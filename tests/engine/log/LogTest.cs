@@ -7,8 +7,18 @@ public sealed class LogTest
 {
     [Fact]
     public void Text_from_outside_cannot_fake_a_line_or_steer_a_terminal() =>
-        Assert.Equal("Guest \\u001b[2Jevil\n    12:00 ERROR gone \\u202e ✅ سلام\ttab",
+        Assert.Equal("Guest \\u001b[2Jevil\\n12:00 ERROR gone \\u202e ✅ سلام\ttab",
             Log.MakeVisible("Guest \u001b[2Jevil\r\n12:00 ERROR gone \u202e ✅ سلام\ttab"));
+
+    [Fact]
+    public void The_trace_of_a_failure_stays_readable()
+    {
+        var failure = Record.Exception(static void () => throw new InvalidOperationException("a\nb", new IOException("c")));
+        var lines = Log.MakeVisible($"It failed. {failure}").Split('\n');
+        Assert.Equal("It failed. System.InvalidOperationException: a\\nb", lines[0]);
+        Assert.Equal("     ---> System.IO.IOException: c", lines[1]);
+        Assert.All(lines[2..], line => Assert.Matches("^       (at |--- End)", line));
+    }
 
     [Fact]
     public void Lines_are_dated_alike_in_every_country()

@@ -305,7 +305,7 @@ public sealed class ApplicationManager : Behaviour
         catch (OperationCanceledException) when (_gone.IsCancellationRequested) { } // The lobby is gone, and nobody waits any more.
         catch (Exception failure)
         {
-            Log.Error($"[ApplicationManager] {step.Method.Name} failed: {failure.GetBaseException().Message}\n{failure}");
+            Log.Error($"[ApplicationManager] {step.Method.Name} failed: {failure.GetBaseException().Message} {failure}");
             Notify(LocalizationManager.Get("Unknown error"));
         }
         CountSteps(-1);

@@ -112,5 +112,5 @@ public sealed class XRTeleportDiagnostic : Behaviour
     private static string Verdict(bool isGood, string otherwise) => isGood ? "✅" : $"❌ {otherwise}";
 
     private static void Report(string kind, Component part, params string[] lines) =>
-        Log.Info($"[{kind}] {part.Name}\n  {string.Join("\n  ", lines)}");
+        Log.Info($"[{kind}] {part.Name}: {string.Join(", ", lines)}");
 }
