@@ -41,6 +41,15 @@ internal static partial class ScriptErrors
             ? $" They were at {place}."
             : "";
 
+    /// <summary>Where a script stands while it calls the host; null while none does.</summary>
+    public static string? PlaceIn(LuaState state)
+    {
+        var frames = state.GetCallStackFrames();
+        // A coroutine has frames of its own.
+        if (frames is not [.., { Function.Name: "coroutine.resume", Base: var thread }]) return PlaceIn(frames);
+        return state.Stack[thread].TryRead<LuaState>(out var coroutine) ? PlaceIn(coroutine) : null;
+    }
+
     [GeneratedRegex(@"(?<=attempt to index an? )\w+(?= value \(upvalue '(?<name>\w+)'\))")]
     private static partial Regex KindOfIndexed();
 
