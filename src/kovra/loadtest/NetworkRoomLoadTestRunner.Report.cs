@@ -52,7 +52,9 @@ public sealed partial class NetworkRoomLoadTestRunner
             .Append($",\"transport\":\"{EscapeJson(report.transport)}\"")
             .Append($",\"capturedAtUtc\":\"{EscapeJson(report.capturedAtUtc)}\",\"tiers\":[");
         AppendList(json, report.tiers, AppendTierJson);
-        return json.Append("]}").ToString();
+        json.Append(']');
+        if (report.trouble != null) json.Append($",\"trouble\":\"{EscapeJson(report.trouble)}\"");
+        return json.Append('}').ToString();
     }
 
     public static string EscapeJson(string? text)
