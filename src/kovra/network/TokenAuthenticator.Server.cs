@@ -138,8 +138,21 @@ public sealed partial class TokenAuthenticator
     {
         // A client of its own: the shared one speaks for whoever is signed in here, which on a host is somebody else.
         var backend = new KovraApi(new ApiClient(token, _doorLog));
-        if (await backend.ValidateTokenAsync(token, CancellationToken.None) is not { IsSuccess: true, Data.valid: true }) return null;
-        return (await backend.GetUserInfoAsync(CancellationToken.None)).Data?.user;
+        var validity = await backend.ValidateTokenAsync(token, CancellationToken.None);
+        if (validity is not { IsSuccess: true, Data.valid: true })
+        {
+            if (validity.IsSuccess && validity.RawContent?.Contains("\"valid\"") != true) NoteLack("validateToken", "valid");
+            return null;
+        }
+        var info = await backend.GetUserInfoAsync(CancellationToken.None);
+        if (info.IsSuccess && info.Data?.user == null) NoteLack("getInfo", "user");
+        return info.Data?.user;
+    }
+
+    private void NoteLack(string route, string member)
+    {
+        using var quota = _doorLog.Apply(SceneObject.World.Clock.UnscaledNow);
+        Log.Warning($"{ServerTag} The backend's answer to {route} has no \"{member}\"");
     }
 
     private bool RejectDuplicate(NetworkConnection connection, string token)
