@@ -52,9 +52,7 @@ public sealed partial class NetworkRoomLoadTestRunner
             .Append($",\"transport\":\"{EscapeJson(report.transport)}\"")
             .Append($",\"capturedAtUtc\":\"{EscapeJson(report.capturedAtUtc)}\",\"tiers\":[");
         AppendList(json, report.tiers, AppendTierJson);
-        json.Append(']');
-        if (report.trouble != null) json.Append($",\"trouble\":\"{EscapeJson(report.trouble)}\"");
-        return json.Append('}').ToString();
+        return json.Append(report.trouble == null ? "]}" : $"],\"trouble\":\"{EscapeJson(report.trouble)}\"}}").ToString();
     }
 
     public static string EscapeJson(string? text)

@@ -139,20 +139,13 @@ public sealed partial class TokenAuthenticator
         // A client of its own: the shared one speaks for whoever is signed in here, which on a host is somebody else.
         var backend = new KovraApi(new ApiClient(token, _doorLog));
         var validity = await backend.ValidateTokenAsync(token, CancellationToken.None);
-        if (validity is not { IsSuccess: true, Data.valid: true })
-        {
-            if (validity.IsSuccess && validity.RawContent?.Contains("\"valid\"") != true) NoteLack("validateToken", "valid");
-            return null;
-        }
-        var info = await backend.GetUserInfoAsync(CancellationToken.None);
-        if (info.IsSuccess && info.Data?.user == null) NoteLack("getInfo", "user");
-        return info.Data?.user;
-    }
-
-    private void NoteLack(string route, string member)
-    {
+        var info = validity.Data is { valid: true } ? await backend.GetUserInfoAsync(CancellationToken.None) : null;
+        if (info?.Data?.user is { } user) return user;
         using var quota = _doorLog.Apply(SceneObject.World.Clock.UnscaledNow);
-        Log.Warning($"{ServerTag} The backend's answer to {route} has no \"{member}\"");
+        if (info is { IsSuccess: true }) Log.Warning($"{ServerTag} The backend's answer to getInfo has no \"user\"");
+        else if (validity.IsSuccess && validity.RawContent?.Contains("\"valid\"") != true)
+            Log.Warning($"{ServerTag} The backend's answer to validateToken has no \"valid\"");
+        return null;
     }
 
     private bool RejectDuplicate(NetworkConnection connection, string token)

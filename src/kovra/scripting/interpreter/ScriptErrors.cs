@@ -41,14 +41,11 @@ internal static partial class ScriptErrors
             ? $" They were at {place}."
             : "";
 
-    /// <summary>Where a script stands while it calls the host; null while none does.</summary>
-    public static string? PlaceIn(LuaState state)
-    {
-        var frames = state.GetCallStackFrames();
-        // A coroutine has frames of its own.
-        if (frames is not [.., { Function.Name: "coroutine.resume", Base: var thread }]) return PlaceIn(frames);
-        return state.Stack[thread].TryRead<LuaState>(out var coroutine) ? PlaceIn(coroutine) : null;
-    }
+    /// <summary>Where a script stands while it calls the host, also in a coroutine, which has frames of its own.</summary>
+    public static string? PlaceIn(LuaState state) => state.GetCallStackFrames() is var frames
+        && frames is [.., { Function.Name: "coroutine.resume", Base: var at }] && state.Stack[at].TryRead<LuaState>(out var inner)
+            ? PlaceIn(inner)
+            : PlaceIn(frames);
 
     [GeneratedRegex(@"(?<=attempt to index an? )\w+(?= value \(upvalue '(?<name>\w+)'\))")]
     private static partial Regex KindOfIndexed();
