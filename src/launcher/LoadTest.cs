@@ -29,9 +29,9 @@ internal static class LoadTest
             Console.Error.WriteLine($"Reports go to {ReportFolder(folder)}, and to {servers.Addresses["KOVRA_STAND_INS"]}{ResultsPath}");
             return tester.Process.WaitForEnd();
         }
-        if (tester.Process.WaitForEnd() != 0) throw tester.Process.Failure("has ended without a report");
-        foreach (var page in Directory.GetFiles(ReportFolder(folder), "*.html")) Console.WriteLine(page);
-        return 0;
+        var exitCode = tester.Process.WaitForEnd();
+        foreach (var page in Directory.CreateDirectory(ReportFolder(folder)).GetFiles("*.html")) Console.WriteLine(page.FullName);
+        return exitCode == 0 ? 0 : throw tester.Process.Failure("has not finished the test");
     }
 
     private static Dictionary<string, string> SettingsFor(Servers servers, string folder, int? code)

@@ -48,6 +48,8 @@ public sealed class ContentToolTest : IDisposable
     [InlineData("den/Den.scene.yaml", Den + "\n      - { name: Rug, template: Stol }", "den/Den.scene.yaml(7)", "Corner", "\"Stool\"")]
     [InlineData("den/Den.scene.yaml", "objects: [{ name: Start, StartPosition: }]", "den/Den.scene.yaml", "RoomSession")]
     [InlineData("den/Den.scene.yaml", "objects: [{ template: RoomSession }]", "den/Den.scene.yaml", "StartPosition")]
+    [InlineData("den/Den.scene.yaml", Den + "\n  - template: TalkingCircle", "den/Den.scene.yaml", "VoiceRoomAudioSettings")]
+    [InlineData("den/Den.scene.yaml", Den + "\n  - { name: Tea, RealmZone: }", "den/Den.scene.yaml", "RealmRoomSettings")]
     [InlineData("spare/den.scene.yaml", Den, "den/Den.scene.yaml", "spare/den.scene.yaml", "rooms/den")]
     [InlineData("spare/vase.glb", "no model", "spare/vase.glb")]
     [InlineData("spare/view.png", "no picture", "spare/view.png")]
@@ -137,6 +139,17 @@ public sealed class ContentToolTest : IDisposable
         Assert.Equal(rates, $"{rules.serverSendRate} {rules.windows.playerSendRate} {rules.android.playerSendRate} "
             + $"{rules.headset.playerSendRate}");
         Assert.Equal((RoomVoiceMode.Voice3D, !written.Contains("canJump")), (rules.voiceMode, rules.windows.canJump));
+    }
+
+    [Fact]
+    public void A_room_that_changes_the_rules_of_a_template_keeps_its_network_preset()
+    {
+        Write("packs/spare/Match.template.yaml", "KovraRoomSettings: { networkPreset: Competitive }");
+        Write("packs/den/Den.scene.yaml", Den + "\n  - { template: Match, KovraRoomSettings: { voiceMode: Voice3D } }");
+        Assert.Empty(Build());
+        using var test = new TestWorld();
+        PackedScene.Open(test.World, _places.Catalog, "rooms/den");
+        Assert.Equal((60, 60), (KovraRoomSettings.Instance!.serverSendRate, KovraRoomSettings.Instance.windows.playerSendRate));
     }
 
     [Fact]

@@ -11,6 +11,9 @@ internal sealed class DocumentCheck(PackFiles files, IAssetSource shipped)
 {
     private readonly List<string> _mistakes = [.. files.Misplaced];
 
+    /// <summary>Of each document, also where a template that it uses has named it.</summary>
+    public Dictionary<string, RoomNetworkPreset> NetworkPresets { get; } = [];
+
     /// <summary>For each bundle all that have to be there with it, itself first.</summary>
     public Dictionary<string, string[]> Run(out IReadOnlyList<string> mistakes)
     {
@@ -51,17 +54,25 @@ internal sealed class DocumentCheck(PackFiles files, IAssetSource shipped)
         foreach (var asset in files.Assets.Where(asset => asset.Pack == pack))
         {
             var loaded = resources.Load(asset.Kind.Type, asset.File);
-            (loaded as Document)?.Prepare();
-            if (loaded is SceneDocument { Mistakes.Count: 0 } room) CheckRoom(asset.File, room);
+            if (loaded is not Document document) continue;
+            document.Prepare();
+            if (document.Find<KovraRoomSettings>()?.ValueOf(nameof(KovraRoomSettings.networkPreset)) is RoomNetworkPreset preset)
+                NetworkPresets[asset.File] = preset;
+            if (document is SceneDocument { Mistakes.Count: 0 } room) CheckRoom(asset.File, room);
         }
         return files.TakeAsked();
     }
 
     private static void CheckRoom(string file, SceneDocument room)
     {
-        if (!room.Contains<NetworkManager>())
+        if (room.Find<NetworkManager>() == null)
             Log.Error($"{file}: Nobody can enter this room. Add \"- template: RoomSession\" to its objects.");
-        if (!room.Contains<StartPosition>()) Log.Error($"{file}: People have no place to arrive. Give an object a \"StartPosition:\".");
+        if (room.Find<StartPosition>() == null)
+            Log.Error($"{file}: People have no place to arrive. Give an object a \"StartPosition:\".");
+        if (room.Find<VoiceZone>() != null && room.Find<VoiceRoomAudioSettings>() == null)
+            Log.Error($"{file}: Everybody would hear those in its talking circles. Give an object a \"VoiceRoomAudioSettings:\".");
+        if (room.Find<RealmZone>() != null && room.Find<RealmRoomSettings>() == null)
+            Log.Error($"{file}: Everybody would see and hear those in its realms. Give an object a \"RealmRoomSettings:\".");
     }
 
     private static string[] Reach(string pack, Dictionary<string, string[]> uses)

@@ -8,13 +8,14 @@ internal static class NetworkPresets
 {
     private const string Rules = nameof(KovraRoomSettings);
 
-    public static string Apply(string document)
+    public static string Apply(string document, RoomNetworkPreset preset)
     {
-        if (!document.Contains(Rules, StringComparison.Ordinal)) return document;
+        if (preset == RoomNetworkPreset.Custom || !document.Contains(Rules, StringComparison.Ordinal)) return document;
+        var rate = preset == RoomNetworkPreset.Competitive ? "60" : "30";
         var yaml = new YamlStream();
         yaml.Load(new StringReader(document));
         foreach (var component in yaml.Documents[0].AllNodes.OfType<YamlMappingNode>().ToList())
-            if (component.Children.ContainsKey(Rules)) SetRates(MapIn(component, Rules));
+            if (component.Children.ContainsKey(Rules)) SetRates(MapIn(component, Rules), rate);
         // Left empty, a value would be saved as a text without letters.
         foreach (var value in yaml.Documents[0].AllNodes.OfType<YamlScalarNode>())
             if (value is { Value: "", Style: ScalarStyle.Plain }) value.Value = "null";
@@ -23,13 +24,8 @@ internal static class NetworkPresets
         return packed.ToString();
     }
 
-    private static void SetRates(YamlMappingNode rules)
+    private static void SetRates(YamlMappingNode rules, string rate)
     {
-        var preset = rules.Children.TryGetValue(nameof(KovraRoomSettings.networkPreset), out var named)
-            ? Enum.Parse<RoomNetworkPreset>($"{named}", ignoreCase: true)
-            : RoomNetworkPreset.Normal;
-        if (preset == RoomNetworkPreset.Custom) return;
-        var rate = preset == RoomNetworkPreset.Competitive ? "60" : "30";
         rules.Children[nameof(KovraRoomSettings.serverSendRate)] = rate;
         foreach (var device in (string[])["windows", "android", "headset"])
             MapIn(rules, device).Children[nameof(RoomPlatformGameplaySettings.playerSendRate)] = rate;

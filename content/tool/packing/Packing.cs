@@ -20,14 +20,15 @@ internal sealed class Packing(Places places)
     public IReadOnlyList<string> Run()
     {
         var files = new PackFiles(places);
-        var needs = new DocumentCheck(files, new FolderSource(places.Shipped)).Run(out var mistakes);
+        var check = new DocumentCheck(files, new FolderSource(places.Shipped));
+        var needs = check.Run(out var mistakes);
         var scripts = new RoomScripts(files);
         if (mistakes.Concat(scripts.FindMistakes()).ToList() is [_, ..] all) return all;
 
         Serve(scripts);
 
         var folder = Directory.CreateDirectory(Path.GetDirectoryName(places.Catalog)!).FullName;
-        var bundles = files.ByPack.AsParallel().AsOrdered().Select(pack => Pack(pack.Key, pack, folder)).ToArray();
+        var bundles = files.ByPack.AsParallel().AsOrdered().Select(pack => Pack(pack.Key, pack, check.NetworkPresets, folder)).ToArray();
         var entries = from file in files.Assets
                       select new Entry(file.Address, file.Kind.Name, file.Name, file.Labels, needs[file.Pack]);
         Replace(places.Catalog, JsonSerializer.SerializeToUtf8Bytes(new { format = 1, bundles, entries }, Readable));
@@ -51,7 +52,8 @@ internal sealed class Packing(Places places)
     }
 
     /// <summary>The same files give the same bundle, bit by bit, on every machine.</summary>
-    private static Bundle Pack(string name, IEnumerable<(string File, string Path)> files, string folder)
+    private static Bundle Pack(
+        string name, IEnumerable<(string File, string Path)> files, Dictionary<string, RoomNetworkPreset> presets, string folder)
     {
         using var memory = new MemoryStream();
         using (var archive = new ZipArchive(memory, ZipArchiveMode.Create, leaveOpen: true))
@@ -63,7 +65,7 @@ internal sealed class Packing(Places places)
                 entry.LastWriteTime = new DateTimeOffset(2026, 1, 1, 0, 0, 0, TimeSpan.Zero);
                 using var target = entry.Open();
                 target.Write(file.EndsWith(".yaml", StringComparison.Ordinal)
-                    ? Encoding.UTF8.GetBytes(NetworkPresets.Apply(File.ReadAllText(path)))
+                    ? Encoding.UTF8.GetBytes(NetworkPresets.Apply(File.ReadAllText(path), presets.GetValueOrDefault(file)))
                     : File.ReadAllBytes(path));
             }
         var bytes = memory.ToArray();

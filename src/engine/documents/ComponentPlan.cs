@@ -22,6 +22,9 @@ public sealed class ComponentPlan
         return this;
     }
 
+    /// <summary>A plain value that the member will have; null where nothing sets one.</summary>
+    public object? ValueOf(string member) => (_values.Find(entry => entry.Member.Name == member).Value as FixedValue)?.Value;
+
     internal int Index { get; set; }
 
     internal IReadOnlyList<(Member Member, PlanValue Value)> Values => _values;

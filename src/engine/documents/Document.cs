@@ -21,9 +21,9 @@ public abstract class Document : Asset
     /// <summary>Its objects as they are described, to look at and not to change.</summary>
     public ObjectPlan Plan => Reading.Root;
 
-    /// <summary>Whether one of its objects gets such a component.</summary>
-    public bool Contains<T>() where T : Component =>
-        Reading.Root.All.SelectMany(plan => plan.Components).Any(component => component.Kind.IsAssignableTo(typeof(T)));
+    /// <summary>The first such component that one of its objects gets.</summary>
+    public ComponentPlan? Find<T>() where T : Component =>
+        Reading.Root.All.SelectMany(plan => plan.Components).FirstOrDefault(component => component.Kind.IsAssignableTo(typeof(T)));
 
     /// <summary>
     /// Loads all that its objects need, at once and later on, so that making them takes no longer than it must. On any thread.

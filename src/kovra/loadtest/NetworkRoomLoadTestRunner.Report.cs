@@ -52,7 +52,7 @@ public sealed partial class NetworkRoomLoadTestRunner
             .Append($",\"transport\":\"{EscapeJson(report.transport)}\"")
             .Append($",\"capturedAtUtc\":\"{EscapeJson(report.capturedAtUtc)}\",\"tiers\":[");
         AppendList(json, report.tiers, AppendTierJson);
-        return json.Append("]}").ToString();
+        return json.Append(report.trouble == null ? "]}" : $"],\"trouble\":\"{EscapeJson(report.trouble)}\"}}").ToString();
     }
 
     public static string EscapeJson(string? text)

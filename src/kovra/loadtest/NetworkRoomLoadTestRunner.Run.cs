@@ -15,6 +15,7 @@ public sealed partial class NetworkRoomLoadTestRunner
     private string? _lastError;
     private string _clientStatus = "";
     private bool _hasStartedByItself;
+    private bool _hasMeasuredAll;
 
     // The newest sample, for the panel.
     private float _liveFps;
@@ -64,6 +65,7 @@ public sealed partial class NetworkRoomLoadTestRunner
             _measuring = StartRoutine(MeasureTiers(plan, _clientReport));
             yield return Wait.For(_measuring);
             yield return Wait.For(FinishReport(_clientReport, plan.ReportName));
+            _hasMeasuredAll = _lastReportPath != null && _clientReport.trouble == null;
         }
         finally
         {
@@ -104,8 +106,8 @@ public sealed partial class NetworkRoomLoadTestRunner
 
     private void EndProgram()
     {
-        if (_lastReportPath == null) Log.Error($"{LogPrefix}There is no report. {_lastError ?? _clientStatus}");
-        SceneObject.World.MainLoop.Quit(_lastReportPath == null ? 1 : 0);
+        if (!_hasMeasuredAll) Log.Error($"{LogPrefix}The test was not finished. {_lastError ?? _clientStatus}");
+        SceneObject.World.MainLoop.Quit(_hasMeasuredAll ? 0 : 1);
     }
 
     private void OnBenchmarkStatus(BenchmarkStatusMessage answer)

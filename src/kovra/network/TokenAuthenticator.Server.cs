@@ -138,8 +138,14 @@ public sealed partial class TokenAuthenticator
     {
         // A client of its own: the shared one speaks for whoever is signed in here, which on a host is somebody else.
         var backend = new KovraApi(new ApiClient(token, _doorLog));
-        if (await backend.ValidateTokenAsync(token, CancellationToken.None) is not { IsSuccess: true, Data.valid: true }) return null;
-        return (await backend.GetUserInfoAsync(CancellationToken.None)).Data?.user;
+        var validity = await backend.ValidateTokenAsync(token, CancellationToken.None);
+        var info = validity.Data is { valid: true } ? await backend.GetUserInfoAsync(CancellationToken.None) : null;
+        if (info?.Data?.user is { } user) return user;
+        using var quota = _doorLog.Apply(SceneObject.World.Clock.UnscaledNow);
+        if (info is { IsSuccess: true }) Log.Warning($"{ServerTag} The backend's answer to getInfo has no \"user\"");
+        else if (validity.IsSuccess && validity.RawContent?.Contains("\"valid\"") != true)
+            Log.Warning($"{ServerTag} The backend's answer to validateToken has no \"valid\"");
+        return null;
     }
 
     private bool RejectDuplicate(NetworkConnection connection, string token)

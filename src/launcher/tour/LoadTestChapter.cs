@@ -12,7 +12,7 @@ internal static class LoadTestChapter
         tour.Stage.Servers.Addresses["KOVRA_LOAD_TEST"] = "1";
         var tester = tour.Stage.Open(DemoPerson.Mina, ("KOVRA_DISPLAY", "Offscreen"), ("KOVRA_LOAD_TEST_RUN", $"{FivePeople}"));
         tester.GoTo(DemoSpace.Garden);
-        if (tester.Process.WaitForEnd() != 0) throw tester.Process.Failure("has ended without a report");
+        if (tester.Process.WaitForEnd() != 0) throw tester.Process.Failure("has not finished the test");
         CheckReport(tour, [FivePeople]);
     }
 

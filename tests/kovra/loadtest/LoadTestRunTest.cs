@@ -8,6 +8,8 @@ namespace Kovra.Tests.LoadTest;
 /// <summary>Whole tests, from the button to the files, and the ways in which they end early.</summary>
 public sealed class LoadTestRunTest
 {
+    private const string LostServer = "The connection to the server was lost.";
+
     [Fact]
     public void A_test_goes_through_its_steps_and_writes_what_it_has_measured()
     {
@@ -63,7 +65,6 @@ public sealed class LoadTestRunTest
     [Fact]
     public void A_soak_that_loses_the_connection_writes_what_it_has_measured_and_the_reason()
     {
-        const string Reason = "The connection to the server was lost.";
         using var room = LoadTestKit.NewRoom();
         var mina = room.Enter();
         var runner = mina.Runner().Hurry();
@@ -72,12 +73,28 @@ public sealed class LoadTestRunTest
         mina.Do(() => NetworkManager.singleton!.StopClient());
         room.Seconds(0.1f);
         Assert.False(runner.IsRunning);
-        Assert.Equal($"Client report saved:\n{runner.LastReportPath}\n{Reason}", runner.Status);
+        Assert.Equal($"Client report saved:\n{runner.LastReportPath}\n{LostServer}", runner.Status);
         Assert.Equal("network-room-stress-soak-5p-1hr.html", Path.GetFileName(runner.LastReportPath));
-        Assert.Contains($"<p>{Reason}</p>", File.ReadAllText(runner.LastReportPath!));
-        var tier = JsonNode.Parse(File.ReadAllText(Path.ChangeExtension(runner.LastReportPath!, ".json")))!["tiers"]!.AsArray().Single()!;
+        Assert.Contains($"<p>{LostServer}</p>", File.ReadAllText(runner.LastReportPath!));
+        var report = JsonNode.Parse(File.ReadAllText(Path.ChangeExtension(runner.LastReportPath!, ".json")))!;
+        Assert.Equal(LostServer, (string?)report["trouble"]);
+        var tier = report["tiers"]!.AsArray().Single()!;
         Assert.InRange(tier["samples"]!.AsArray().Count, 3, 5);
         Assert.InRange((float)tier["fpsAvg"]!, 59, 61);
+    }
+
+    [Fact]
+    public void A_client_that_tests_by_itself_ends_with_an_error_when_its_server_dies()
+    {
+        using var room = LoadTestKit.NewRoom();
+        room.ExpectError(LostServer);
+        var mina = room.Enter(settings: usual => usual with { LoadTestRun = 5 });
+        mina.Runner().uploadToDocsApi = false;
+        room.Seconds(10);
+        mina.Do(() => NetworkManager.singleton!.StopClient());
+        room.Seconds(0.1f);
+        Assert.True(File.Exists(mina.Runner().LastReportPath));
+        Assert.Equal(1, mina.World.MainLoop.ExitCode);
     }
 
     [Fact]

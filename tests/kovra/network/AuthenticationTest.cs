@@ -57,12 +57,15 @@ public sealed class AuthenticationTest(BackendFixture fixture) : IClassFixture<B
     [InlineData("/api/v1/validateToken", 500, "")]
     [InlineData("/api/v1/validateToken", 200, """{"status":200,"valid":false}""")]
     [InlineData("/api/v1/validateToken", 200, "<html>Welcome</html>")]
+    [InlineData("/api/v1/validateToken", 200, """{"status":200}""", "validateToken has no \"valid\"")]
     [InlineData("/api/v1/getInfo", 401, "")]
-    public void A_backend_that_does_not_confirm_is_a_refusal(string path, int status, string body)
+    [InlineData("/api/v1/getInfo", 200, """{"data":{"customer":{"user":2}}}""", "getInfo has no \"user\"")]
+    public void A_backend_that_does_not_confirm_is_a_refusal(string path, int status, string body, string? lack = null)
     {
         var token = Token(Jonas);
         fixture.Backend.Trouble(new { path, status, body });
         AssertRefused(_room.Join(token), TokenAuthenticator.TokenNotAccepted);
+        Assert.Equal(lack == null ? 0 : 1, _room.Logged(lack ?? "The backend's answer to"));
     }
 
     [Fact]

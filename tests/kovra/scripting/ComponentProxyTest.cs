@@ -98,7 +98,18 @@ public sealed class ComponentProxyTest : IDisposable
         var before = _stage.Log.Lines.Count;
         Assert.Equal(expected, Scripts.Run(code));
         if (line == null) Assert.Equal(before, _stage.Log.Lines.Count);
-        else Assert.Equal(1, _stage.Log.Count(line));
+        else Assert.EndsWith(" (test.lua:1)", Assert.Single(_stage.Log.Lines, written => written.Contains(line)));
+    }
+
+    [Fact]
+    public void A_mistake_in_a_coroutine_names_the_line_in_it()
+    {
+        Scripts.Run("""
+            coroutine.wrap(function()
+              c.color = "red"
+            end)()
+            """);
+        Assert.Equal(1, _stage.Log.Count("Cannot convert Lua value to Color (test.lua:2)"));
     }
 
     [Fact]

@@ -33,7 +33,7 @@ public sealed class Interpreter
     {
         Room = room;
         Budget = new ScriptBudget(room.World.Clock, MeasureMemory);
-        Log = new ScriptLog(room.World.Clock);
+        Log = new ScriptLog(room.World.Clock, () => _state is { } state ? ScriptErrors.PlaceIn(state) : null);
         // Strings are bytes, as everywhere in Lua; LuaText turns them into text and back.
         _state = LuaState.Create(LuaPlatform.DefaultByteStrings);
         _state.MaxCallDepth = DeepestCall;

@@ -41,6 +41,12 @@ internal static partial class ScriptErrors
             ? $" They were at {place}."
             : "";
 
+    /// <summary>Where a script stands while it calls the host, also in a coroutine, which has frames of its own.</summary>
+    public static string? PlaceIn(LuaState state) => state.GetCallStackFrames() is var frames
+        && frames is [.., { Function.Name: "coroutine.resume", Base: var at }] && state.Stack[at].TryRead<LuaState>(out var inner)
+            ? PlaceIn(inner)
+            : PlaceIn(frames);
+
     [GeneratedRegex(@"(?<=attempt to index an? )\w+(?= value \(upvalue '(?<name>\w+)'\))")]
     private static partial Regex KindOfIndexed();
 

@@ -71,7 +71,7 @@ public static class RealmPlayerObjectPool
         if (!RealmRoomSettings.IsActive || MultiPlatformNetworkManager.singleton is not { } manager) return;
         Register(manager.PlayerTemplate);
         foreach (var row in manager.runtimePlatforms) Register(row.playerTemplate);
-        foreach (var template in manager.SpawnableTemplates.Where(template => template.Contains<NetworkBasePlayer>())) Register(template);
+        foreach (var template in manager.SpawnableTemplates.Where(one => one.Find<NetworkBasePlayer>() != null)) Register(template);
     }
 
     private static void Register(Template? template)
