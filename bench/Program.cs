@@ -25,7 +25,7 @@ Subject[] subjects =
     new("netcode", "[PEOPLE SPEAKING SECONDS [lossy|narrow]]", "a server that passes on the poses and words of hundreds", RoomLoad.Run),
     new("crowd", "[PEOPLE SPEAKING SECONDS [drawn]]", "the shipped room server with hundreds who walk, look and speak", RoomLoad.RunReal),
     new("flood", "[WORD]", "what honest guests feel of one who floods", words => FloodBench.Run(words.FirstOrDefault(""))),
-    new("voice", "[delay|crowd [SECONDS]]", "from microphone to ear, and a client that hears thirty", VoiceBench.Run),
+    new("voice", "[delay|crowd|class [SECONDS]]", "from microphone to ear, a client that hears thirty, and a class", VoiceBench.Run),
     new("drawing", "[ROOM]", "a frame with more and more people in view", DrawingBench.Run),
     new("rooms", "[ROOM]", "a frame of each room from all sides, with pictures", RoomsBench.Run),
     new("files", "[FOLDER]", "the models, avatars, films and PDF files of a folder, and why some are refused", FilesBench.Run),
@@ -59,8 +59,8 @@ switch (args)
     case ["flooder", var kind, var port]: // The harmful guest of "flood".
         Flooder.Run(kind, ushort.Parse(port));
         return 0;
-    case ["talkers", var count, var port, var speech]: // A process of speakers for the listener of "voice".
-        Talkers.Run(int.Parse(count), ushort.Parse(port), speech);
+    case ["talkers", var count, var port, var speech, var isClass]: // A process of speakers for the listener of "voice".
+        Talkers.Run(int.Parse(count), ushort.Parse(port), speech, bool.Parse(isClass));
         return 0;
     case [var name, .. var words] when Array.Find(subjects, subject => subject.Name == name) is { } subject:
         Console.WriteLine($"== {subject.Name}: {subject.Measures}");

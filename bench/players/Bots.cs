@@ -14,6 +14,7 @@ namespace Kovra.Bench;
 internal static class Bots
 {
     private const int FramesPerSecond = 30, RightButton = 1;
+    private const string CodeOfLocalBackend = "12345";
 
     private static readonly int[] Avatars = [1, 2, 3, 6];
 
@@ -50,11 +51,14 @@ internal static class Bots
         Enter(world, port, () => KovraApiManager.Instance.LoginAsync(person.Number, DemoPerson.Password));
 
     /// <summary>With an account of its own: a room keeps its last places for those.</summary>
-    public static Task EnterAsNewcomer(World world, int avatar, ushort port) => Enter(world, port, () =>
+    public static Task EnterAsNewcomer(World world, int avatar, ushort port) => Enter(world, port, async () =>
     {
+        var (backend, number) = (KovraApiManager.Instance, $"09{Random.Shared.Next(1_000_000_000):D9}");
+        await backend.RegisterAsync("Guest", number, number, DemoPerson.Password, semat: "");
+        await backend.SendSmsVerificationAsync();
+        await backend.SubmitSmsVerificationAsync(CodeOfLocalBackend);
+        // Only now, since the profile of a newcomer names none.
         ClientSessionManager.SelectedAvatarId = avatar;
-        var number = $"09{Random.Shared.Next(1_000_000_000):D9}";
-        return KovraApiManager.Instance.RegisterAsync("Guest", number, number, DemoPerson.Password, semat: "");
     });
 
     private static async Task Enter(World world, ushort port, Func<Task> signIn)
@@ -81,7 +85,7 @@ internal static class Bots
     }
 
     /// <summary>The worst case: no bone and no finger ever rests.</summary>
-    private static void Gesture(World world, int number, float seconds)
+    public static void Gesture(World world, int number, float seconds)
     {
         world.Enter();
         var (headset, time) = (Headset.Current, (float)world.Clock.Now + number);

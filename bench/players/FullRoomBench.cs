@@ -102,7 +102,7 @@ internal sealed class FullRoomBench(World world, Child server)
         world.MainLoop.FrameRate = 10; // Leaves the machine to the bots while they come in.
     }
 
-    private static bool IsDressed(NetworkBasePlayer player) =>
+    public static bool IsDressed(NetworkBasePlayer player) =>
         player is FirstPersonPlayer { LoadedAvatarId: > 0 } or Headset_NetworkPlayerRig { LoadedAvatarId: > 0 };
 
     private static async Task UntilDressed(int people)

@@ -7,20 +7,19 @@ namespace Kovra.Bench;
 /// <summary>What a client spends on a room in which everybody talks at once: the whole process, with its sound thread.</summary>
 internal static class ManySpeakersBench
 {
-    private const int Speakers = 30;
     private const string Words = "Good morning. Before we begin, let us go once round the table, so that everybody knows who is here.";
 
-    public static void Run(Servers servers, string folder, int seconds)
+    public static void Run(Servers servers, string folder, int seconds, int speakers, bool isClass = false)
     {
         var speech = Path.Combine(folder, "speech.wav");
         Speech.Make(Words, speech);
         using var stage = new VoiceStage(servers, folder);
         var world = stage.Enter(DemoPerson.Mina);
         Sound.Open();
-        var talkers = stage.Start("talkers", Programs.Bench, "talkers", $"{Speakers}", $"{stage.Port}", speech);
-        stage.RunUntil(() => Search.All<FirstPersonPlayer>().Count(player => player.LoadedAvatarId > 0) > Speakers);
+        var talkers = stage.Start("talkers", Programs.Bench, "talkers", $"{speakers}", $"{stage.Port}", speech, $"{isClass}");
+        stage.RunUntil(() => Search.All<NetworkBasePlayer>().Count(FullRoomBench.IsDressed) > speakers);
 
-        Console.WriteLine("speakers heard   client CPU   garbage   collections   longest pause   longest frame   gaps");
+        Console.WriteLine("speakers heard   words lost   client CPU   garbage   collections   longest pause   longest frame   gaps");
         Measure(stage, world, seconds);
         talkers.Ask("speak");
         Measure(stage, world, seconds);
@@ -41,13 +40,14 @@ internal static class ManySpeakersBench
             paused = GC.GetTotalPauseDuration();
         }, order: int.MaxValue);
 
-        var packets = voices.Sum(voice => voice.PacketsReceived);
+        var before = voices.ToDictionary(voice => voice, voice => voice.PacketsReceived);
         var gaps = voices.Sum(voice => voice.Underruns);
         var processor = Environment.CpuUsage.TotalTime;
         var bytes = GC.GetTotalAllocatedBytes();
         var collections = GC.CollectionCount(0);
         stage.Run(seconds);
-        Console.WriteLine($"{(voices.Sum(voice => voice.PacketsReceived) - packets) / 50.0 / seconds,14:F1}"
+        var heard = voices.ConvertAll(voice => (voice.PacketsReceived - before[voice]) / 50.0 / seconds).FindAll(share => share > 0);
+        Console.WriteLine($"{heard.Count,14}  {1 - heard.DefaultIfEmpty(1).Min(),11:P1}"
             + $"  {(Environment.CpuUsage.TotalTime - processor).TotalSeconds / seconds,11:P1}"
             + $"  {(GC.GetTotalAllocatedBytes() - bytes) / 1e6 / seconds,3:F0} MB/s  {GC.CollectionCount(0) - collections,12}"
             + $"  {longestPause,11:F1} ms  {longestFrame,11:F1} ms  {voices.Sum(voice => voice.Underruns) - gaps,5}");

@@ -6,16 +6,17 @@ namespace Kovra.Bench;
 
 /// <summary>
 /// Real clients, many in one process, that all speak once a line comes on standard input. So that one core can carry them, the
-/// speech is encoded once and they listen to nobody.
+/// speech is encoded once and they listen to nobody. A class sits in headsets, and shares one account.
 /// </summary>
 internal static class Talkers
 {
     private const int FramesPerSecond = 50;
 
-    public static void Run(int count, ushort port, string speechFile)
+    public static void Run(int count, ushort port, string speechFile, bool isClass)
     {
         var packets = Encode(Speech.Read(speechFile));
-        var settings = SettingsReader.Read() with { Display = DisplayKind.None };
+        var device = isClass ? DeviceKind.Headset : DeviceKind.Desktop;
+        var settings = SettingsReader.Read() with { Display = DisplayKind.None, Device = device };
         var worlds = new List<World>();
         var entry = Task.CompletedTask;
         var cue = Task.Run(() => Console.WriteLine(Console.ReadLine()));
@@ -26,7 +27,9 @@ internal static class Talkers
             if (worlds.Count < count && entry.IsCompleted)
             {
                 worlds.Add(new World(settings with { DataFolder = Path.Combine(settings.DataFolder, $"{worlds.Count}") }));
-                entry = Bots.EnterAsNewcomer(worlds[^1], DemoPerson.Jonas.Avatar, port);
+                entry = isClass
+                    ? Bots.Enter(worlds[^1], DemoPerson.David, port)
+                    : Bots.EnterAsNewcomer(worlds[^1], DemoPerson.Jonas.Avatar, port);
                 StopListening();
             }
             var now = clock.Elapsed.TotalSeconds;
@@ -36,7 +39,8 @@ internal static class Talkers
                 world.Enter();
                 for (var next = frame; next < due && cue.IsCompleted; next++)
                     NetworkVoiceChat.Local?.CmdSendVoiceOpus(packets[(int)((next + 37 * number) % packets.Count)]);
-                world.Step((float)(now - last));
+                if (isClass) Bots.Gesture(world, number, (float)(now - last));
+                else world.Step((float)(now - last));
             }
             frame = due;
             last = now;

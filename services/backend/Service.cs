@@ -28,7 +28,7 @@ public sealed class Service : IAsyncDisposable
         var files = new UserFiles(_database, _links, Path.Combine(settings.DataFolder, "files"));
         var persons = new PersonAnswers(_links);
         var rooms = new RoomAnswers(_links, people, spaces, ports, settings);
-        var guesses = new Guesses();
+        var guesses = new RateLimit(20, TimeSpan.FromSeconds(10), "Too many wrong tries. Wait a minute, and try again.");
         var log = new RequestLog();
         var troubles = new Troubles();
 

@@ -11,15 +11,19 @@ public sealed class CrowdTest
     [Theory]
     [InlineData("getMeetingByCode/000000")]
     [InlineData("login")]
+    [InlineData("submitSmsVerification")]
     public void Whoever_guesses_has_to_wait_but_being_right_costs_nothing(string secret)
     {
         using var backend = new LocalBackend();
         var mina = SignIn(backend);
         for (var i = 0; i < 30; i++) Assert.Equal(200, mina.Get("getMeetingByCode/123456").Status);
 
-        var answers = Enumerable.Range(0, 30).Select(_ => secret == "login"
-            ? mina.Post("login", ("mobileNumber", "09123456789"), ("password", "a guess")).Status
-            : mina.Get(secret).Status).ToList();
+        var answers = Enumerable.Range(0, 30).Select(_ => secret switch
+        {
+            "login" => mina.Post(secret, ("mobileNumber", "09123456789"), ("password", "a guess")),
+            "submitSmsVerification" => mina.Post(secret, ("verificationSmsCode", "a guess")),
+            _ => mina.Get(secret),
+        }).Select(static answer => answer.Status).ToList();
         Assert.Equal((int)HttpStatusCode.TooManyRequests, answers[^1]);
         Assert.InRange(answers.Count(status => status != (int)HttpStatusCode.TooManyRequests), 20, 25);
         Assert.Equal(200, mina.Get("getInfo").Status);
@@ -43,6 +47,21 @@ public sealed class CrowdTest
         Assert.Equal(HttpStatusCode.TooManyRequests, answers[^1]);
         Assert.InRange(answers.Count(status => status == HttpStatusCode.BadRequest), 100, 120);
         Assert.Equal(HttpStatusCode.OK, LogIn(backend, Elsewhere, "09123456789", "kovra-demo"));
+    }
+
+    [Fact]
+    public void Nobody_has_codes_sent_without_end_also_not_with_several_accounts_for_one_number()
+    {
+        using var backend = new LocalBackend();
+        var both = Array.ConvertAll(["long enough", "long enough, too"], password => SignUp("09310000001", password));
+        var answers = Enumerable.Range(0, 100).Select(i => both[i % 2].Get("sendSmsVerification").Status).ToList();
+        Assert.Equal((int)HttpStatusCode.TooManyRequests, answers[^1]);
+        Assert.InRange(answers.Count(static status => status == (int)HttpStatusCode.OK), 5, 7);
+        Assert.Equal(200, both[0].Post("submitSmsVerification", ("verificationSmsCode", "12345")).Status);
+        Assert.Equal(200, SignUp("09310000002", "long enough").Get("sendSmsVerification").Status);
+
+        Caller SignUp(string number, string password) => new(backend.Address, (string)new Caller(backend.Address).Post("signup",
+            ("mobileNumber", number), ("password", password), ("username", number))["data"]!["token"]!);
     }
 
     [Fact]

@@ -5,13 +5,16 @@ namespace Kovra.Backend;
 
 /// <summary>Signing in and up, proving a phone number or an e-mail address, and who somebody is.</summary>
 public sealed partial class AccountEndpoints(
-    People people, SignIns signIns, PersonAnswers answers, UserFiles files, Guesses guesses, bool isOpenToOthers, ILogger log)
+    People people, SignIns signIns, PersonAnswers answers, UserFiles files, RateLimit guesses, bool isOpenToOthers, ILogger log)
 {
     /// <summary>For whoever tries Kovra alone: no message leaves this machine.</summary>
     public const string UsualCode = "12345";
 
     /// <summary>Of new people on a machine of their own, who want to see the host's controls. It counts in every room.</summary>
     private const string RoomHost = "VIP Admin";
+
+    /// <summary>Elsewhere each costs money, and rings a phone that may be somebody else's.</summary>
+    private readonly RateLimit _messages = new(5, TimeSpan.FromSeconds(30), "Several codes were sent. Use the last one, or wait a minute.");
 
     private readonly SemaphoreSlim _signUp = new(1);
 
@@ -35,13 +38,13 @@ public sealed partial class AccountEndpoints(
             var code = NewCode();
             people.SendSmsCode(me, code);
             return Sent(me, me.MobileNumber, code);
-        });
+        }).AddEndpointFilter(_messages.LimitTo(static me => me.MobileNumber));
         newcomers.MapGet("sendEmailVerification", (Person me) =>
         {
             var code = NewCode();
             people.SendEmailCode(me, code);
             return Sent(me, me.Email, code);
-        });
+        }).AddEndpointFilter(_messages.LimitTo(static me => me.Email));
         newcomers.MapPost("submitSmsVerification", (Person me, Fields form) =>
                 Verified(people.TakeSmsCode(me, form["verificationSmsCode"])))
             .AddEndpointFilter(guesses.Limit);

@@ -1,7 +1,7 @@
 namespace Kovra.Backend;
 
 /// <summary>Meetings: making them, finding them, and finding the way in by code.</summary>
-public sealed class MeetingEndpoints(Meetings meetings, Spaces spaces, People people, RoomAnswers answers, Guesses guesses)
+public sealed class MeetingEndpoints(Meetings meetings, Spaces spaces, People people, RoomAnswers answers, RateLimit guesses)
 {
     private static readonly TimeSpan UsualLength = TimeSpan.FromHours(1);
 

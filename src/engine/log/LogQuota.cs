@@ -18,7 +18,7 @@ public sealed class LogQuota(string who, int linesAtOnce, double linesPerSecond)
     public Scope Apply(double now)
     {
         _appliedAt = now;
-        if (_lines.IsFull(now)) _wasExceeded = false;
+        if (_lines.LeftAt(now) == _lines.AtOnce) _wasExceeded = false;
         var scope = new Scope(_current);
         _current = this;
         return scope;

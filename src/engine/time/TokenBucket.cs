@@ -26,11 +26,10 @@ public sealed class TokenBucket(double atOnce, double perSecond)
         return true;
     }
 
-    /// <summary>Everything taken so far is paid off.</summary>
-    public bool IsFull(double now)
+    public double LeftAt(double now)
     {
         Refill(now);
-        return _left == AtOnce;
+        return _left;
     }
 
     private void Refill(double now)

@@ -7,7 +7,7 @@ namespace Kovra.Network;
 public sealed class AccountLimits
 {
     /// <summary>The rest of the places is for accounts that are not in the room yet.</summary>
-    private const double ShareForAll = 0.75;
+    public const float ShareForAll = 0.75f;
 
     /// <summary>Each arrival stays in the audit for long. A bad line brings somebody back every few seconds.</summary>
     public const int ArrivalsAtOnce = 20, SecondsPerArrival = 10;
@@ -33,8 +33,9 @@ public sealed class AccountLimits
         var ownPlaces = people.Count(other => other.Guest == newcomer.Guest);
         var isCrowded = people.Count + _gone.Count >= NetworkManager.singleton!.MaxConnections * ShareForAll;
         if (ownPlaces > 0 && isCrowded && !_gone.ContainsKey(token)) return Remember(token, TokenAuthenticator.NoFurtherPlace);
-        // Each of those who share an account has a line of their own that may be bad.
-        if (!_arrivals.TryTake(newcomer, 1.0 / (ownPlaces + 1))) return Remember(token, TokenAuthenticator.TooManyArrivals);
+        // Each of those who share an account has a line of their own that may be bad, and may come as often as one alone.
+        var cost = GuestBudget.Grow(1, ownPlaces + 1) / (ownPlaces + 1);
+        if (!_arrivals.TryTake(newcomer, cost)) return Remember(token, TokenAuthenticator.TooManyArrivals);
         _gone.Remove(token);
         return null;
     }

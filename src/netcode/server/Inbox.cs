@@ -25,7 +25,7 @@ internal sealed class Inbox(NetworkConnection connection, SessionClock clock)
     private readonly Queue<byte[]> _queue = new();
     private int _queuedCost;
 
-    public static TokenBucket NewBudget() => new(MostAtOnce, CostPerSecond);
+    public static GuestBudget NewBudget() => new(MostAtOnce, CostPerSecond);
 
     public bool IsEmpty => _queue.Count == 0;
     public bool IsFlooded { get; private set; }
@@ -53,10 +53,9 @@ internal sealed class Inbox(NetworkConnection connection, SessionClock clock)
 
     private bool TrySpend(int cost)
     {
-        var budget = connection.Guest.Budget;
         // A server with long frames must not take its own slowness for a flood.
-        budget.AtOnce = Math.Max(MostAtOnce, clock.FrameSeconds * CostPerSecond);
+        var atOnce = Math.Max(MostAtOnce, clock.FrameSeconds * CostPerSecond);
         // On credit, or a long message could never pass.
-        return budget.TryTakeOnCredit(clock.Local, cost);
+        return connection.Guest.Budget.TryTakeOnCredit(connection, clock.Local, cost, atOnce);
     }
 }

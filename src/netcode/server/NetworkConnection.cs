@@ -71,6 +71,9 @@ public sealed class NetworkConnection
     /// <summary>Small and used again: the bit in every <see cref="Audience"/>.</summary>
     internal int Place { get; }
 
+    /// <summary>Counts the connections of the same guest, and is used again, too.</summary>
+    internal int Seat { get; set; }
+
     internal TickTurns Turns { get; } = new();
 
     /// <summary>Of this tick; null when the client gets nothing of it.</summary>

@@ -20,7 +20,7 @@ public sealed class NetworkGuest
     internal bool IsKnown { get; }
 
     /// <summary>For what they send.</summary>
-    internal TokenBucket Budget { get; } = Inbox.NewBudget();
+    internal GuestBudget Budget { get; } = Inbox.NewBudget();
 
     /// <summary>Holds once a connection is authenticated; until then it shares one with all other strangers.</summary>
     internal LogQuota LogQuota { get; }

@@ -122,7 +122,9 @@ internal sealed class ServerSession : IDisposable
     public void Identify(NetworkConnection connection, string who)
     {
         if (!_knownGuests.TryGetValue(who, out var guest)) _knownGuests.Add(who, guest = new NetworkGuest(who, isKnown: true));
-        connection.Guest = guest;
+        var seat = 0;
+        while (Connections.Exists(other => other.Guest == guest && other.Seat == seat)) seat++;
+        (connection.Guest, connection.Seat) = (guest, seat);
     }
 
     public void Accept(NetworkConnection connection)

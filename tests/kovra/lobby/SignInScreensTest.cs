@@ -108,6 +108,20 @@ public sealed class SignInScreensTest(DemoServices services) : IClassFixture<Dem
     }
 
     [Fact]
+    public void Who_asks_for_one_code_after_another_reads_why_no_more_come()
+    {
+        _lobby.World.ExpectError("Status: 429");
+        Register("09125550004");
+        _lobby.Until(() => _lobby.Panel == "Verification_Panel" && Focus == "Digit 1");
+        for (var i = 0; i < 5; i++)
+        {
+            _lobby.Click("BtnResendCode");
+            _lobby.Until(() => _lobby.Find<Button>("BtnResendCode").IsInteractable);
+        }
+        Assert.Equal("Several codes were sent. Use the last one, or wait a minute.", _lobby.Notice);
+    }
+
+    [Fact]
     public void While_a_sign_in_from_before_is_checked_no_form_is_shown_and_when_it_is_refused_the_form_comes()
     {
         _lobby.SignIn();

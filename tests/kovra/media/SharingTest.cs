@@ -6,6 +6,7 @@ using Kovra.Netcode;
 using Kovra.Network;
 using Kovra.Tests.Interaction;
 using Kovra.Tests.Network;
+using Kovra.UI;
 
 namespace Kovra.Tests.Media;
 
@@ -263,6 +264,37 @@ public sealed class SharingTest : IDisposable
         Assert.InRange(room.Server.All<NetworkImageLoader>().Count, SharedFileSpawner.SpawnsAtOnce, afterwards);
 
         Person Enter() => room.Enter("Eve", token: TestSession.TokenOf(backend, TestSession.Mina));
+    }
+
+    [Fact]
+    public void Each_of_a_class_that_shares_an_account_puts_up_a_picture_a_note_and_a_camera_also_while_one_floods()
+    {
+        using var backend = new LocalBackend();
+        using var room = new TestRoom(MediaKit.AddSpawners, backend: backend.Address);
+        var pupils = Enumerable.Range(0, 10).Select(i =>
+            room.Enter($"Pupil {i}", token: TestSession.TokenOf(backend, TestSession.Mina))).ToList();
+        room.Seconds(10);
+        Flood(pupils[0], seconds: 1);
+        for (var i = 0; i < 20; i++) PutUpNoteAndCamera(pupils[0]);
+        room.Seconds(0.3f);
+        var (pictures, notes) = (Count<NetworkImageLoader>(), Count<NetworkNote>());
+
+        foreach (var pupil in pupils[1..])
+        {
+            Images(pupil).CmdSpawnImage("", "Holiday", default, Quaternion.Identity);
+            PutUpNoteAndCamera(pupil);
+        }
+        room.Seconds(0.3f);
+        Assert.Equal((pictures + 9, notes + 9), (Count<NetworkImageLoader>(), Count<NetworkNote>()));
+        Assert.All(pupils[1..], pupil => Assert.Single(room.Server.All<PlacedCamera>(), camera => camera.Owner == pupil.OnServer.Owner));
+
+        int Count<T>() where T : Component => room.Server.All<T>().Count;
+
+        static void PutUpNoteAndCamera(Person pupil)
+        {
+            pupil.Find<NetworkNoteSpawner>().CmdSpawnNote("Here", Color.White, Vector3.UnitY, Quaternion.Identity);
+            pupil.Own<TabletCameraApp>().CmdSpawnCamera(Vector3.UnitY, Quaternion.Identity);
+        }
     }
 
     private static void Flood(Person person, int seconds)

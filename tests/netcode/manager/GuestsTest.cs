@@ -12,7 +12,7 @@ public sealed class GuestsTest : IDisposable
     public void Dispose() => _network.Dispose();
 
     [Fact]
-    public void Who_connects_three_times_may_send_no_more_than_with_one_connection()
+    public void Who_connects_three_times_may_send_little_more_than_with_one_connection()
     {
         using var room = KnockAuthenticator.RoomFor(4, _network);
         var honest = Join(room, "Mina");
@@ -30,8 +30,29 @@ public sealed class GuestsTest : IDisposable
             }
             room.Frames();
         }
-        Assert.InRange(honest.Do(() => NetworkClient.BytesReceived) - before, 800_000, 1_200_000);
+        Assert.InRange(honest.Do(() => NetworkClient.BytesReceived) - before, 800_000, 1_400_000);
         Assert.All(eves, static eve => Assert.True(eve.Do(() => NetworkClient.Connected)));
+    }
+
+    [Fact]
+    public void A_class_that_shares_an_account_is_heard_also_while_one_of_it_floods()
+    {
+        using var room = KnockAuthenticator.RoomFor(20, _network);
+        var pupils = Enumerable.Range(0, 12).Select(_ => Join(room, "Class")).ToList();
+        room.Until(() => pupils.TrueForAll(static pupil => pupil.Player != null));
+        var voices = pupils.ConvertAll(static pupil => pupil.Player!.SceneObject.Find<Guest>()!);
+        const int frames = 500;
+        for (var frame = 0; frame < frames; frame++)
+        {
+            pupils[0].Do(() =>
+            {
+                for (var i = 0; i < 10; i++) voices[0].CmdSpeak(frame, new byte[1200]);
+            });
+            for (var i = 1; i < pupils.Count; i++) pupils[i].Do(() => voices[i].CmdSpeak(frame, new byte[350]));
+            room.Frames();
+        }
+        room.Seconds(0.2f);
+        Assert.All(voices[2..], voice => Assert.Equal(frames, pupils[1].Copy(voice)!.Heard.Count));
     }
 
     [Fact]

@@ -25,7 +25,7 @@ public sealed partial class TabletCameraApp : BoundedComponent
     private void RunCmdSpawnCamera(Vector3 position, Quaternion rotation)
     {
         if (sceneCameraTemplate == null || !SpawnPlace.IsSound(Sender, position, rotation)) return;
-        var isInTime = SceneObject.World.Service<Pace>().Spawns.TryTake(Sender);
+        var isInTime = SceneObject.World.Service<SpawnRate>().OfGuests.TryTake(Sender);
         if (!isInTime || Search.All<PlacedCamera>().Count(IsOfSender) >= maxCameras)
         {
             Refuse(Sender, isFull: isInTime);
@@ -46,10 +46,10 @@ public sealed partial class TabletCameraApp : BoundedComponent
         if (camera != null) CameraPlaced.Invoke(camera);
     }
 
-    private bool IsOfSender(PlacedCamera camera) => camera.Owner?.Guest == Sender?.Guest && !camera.SceneObject.IsBeingDestroyed;
+    private bool IsOfSender(PlacedCamera camera) => camera.Owner == Sender && !camera.SceneObject.IsBeingDestroyed;
 
-    private sealed class Pace
+    private sealed class SpawnRate
     {
-        public readonly GuestAllowance Spawns = new(atOnce: 8, perSecond: 1);
+        public readonly GuestAllowance OfGuests = new(atOnce: 8, perSecond: 1);
     }
 }
