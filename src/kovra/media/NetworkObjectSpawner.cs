@@ -7,8 +7,13 @@ namespace Kovra.Network;
 /// <summary>Lets a client ask for one of the room's templates by name: confetti, or a drawn line. The server owns what it makes.</summary>
 public sealed partial class NetworkObjectSpawner : BoundedComponent
 {
-    /// <summary>A long stroke counts once for each so many points.</summary>
+    /// <summary>
+    /// A long stroke counts once for each so many points, or for each piece of this size that it covers, whichever is more. An honest
+    /// one of 1000 points covers less than a square metre.
+    /// </summary>
     public const int PointsPerThing = 200;
+    public const float SquareMetresPerThing = 0.2f;
+
     public const int ThingsAtOnce = 30, ThingsPerSecond = 5, ThingsPerGuest = 400, ThingsPerRoom = 1000;
 
     /// <summary>A little more than the cooldown of an honest client allows, whose requests may arrive bunched.</summary>
@@ -82,9 +87,10 @@ public sealed partial class NetworkObjectSpawner : BoundedComponent
     private void RunCmdSpawnDrawLine(string? templateName, Vector3 position, Quaternion rotation, Vector3[]? linePoints, float lineWidth)
     {
         var points = linePoints ?? [];
-        var cost = Math.Max(1, points.Length / (float)PointsPerThing);
         if (!RoomPermissionHelper.ServerConnectionCanSpawnContent(Sender) || FindTemplate(templateName) is not { } template) return;
         if (!SpawnPlace.IsSound(Sender, position, rotation) || !NeworkDrawLine.IsSound(position, points, lineWidth)) return;
+        var area = NeworkDrawLine.AreaOf(points, lineWidth);
+        var cost = Math.Max(1, Math.Max(points.Length / (float)PointsPerThing, area / SquareMetresPerThing));
         if (!Admits(Sender, _thingRate, _things, cost)) return;
 
         var thing = template.Instantiate(position, rotation);

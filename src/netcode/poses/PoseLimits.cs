@@ -14,15 +14,17 @@ internal static class PoseLimits
 
     public static bool AllowsPlace(Vector3 place) => Vector3.LessThanOrEqualAll(Vector3.Abs(place), new Vector3(Farthest));
 
-    public static bool AllowsScale(NetworkTransform transform, Vector3 scale)
+    /// <summary>The scale that the server takes from the owner, or null for one that it refuses.</summary>
+    public static Vector3? TakeScale(NetworkTransform transform, Vector3 scale)
     {
         for (var axis = 0; axis < 3; axis++)
         {
             // What the room's author set may be flat or mirrored.
             var known = transform.KnownScale[axis];
-            if (MathF.Abs(scale[axis] - known) <= MathF.Abs(known) * Rounding) continue;
-            if (!transform.OwnerMayScale || scale[axis] < SmallestScale || scale[axis] > transform.MaxScale) return false;
+            // A rounding changes nothing, or thousands of them would add up to any size.
+            if (MathF.Abs(scale[axis] - known) <= MathF.Abs(known) * Rounding) scale[axis] = known;
+            else if (!transform.OwnerMayScale || scale[axis] < SmallestScale || scale[axis] > transform.MaxScale) return null;
         }
-        return true;
+        return scale;
     }
 }

@@ -49,11 +49,10 @@ internal sealed class ServerPoses(ServerSession session, World world) : PoseTabl
             return;
         }
         if (!transform.Accepts(exact.At, exact.IsJump)) return;
-        if (!PoseLimits.AllowsScale(transform, pose.Scale))
-        {
+        var scale = PoseLimits.TakeScale(transform, pose.Scale);
+        if (scale == null)
             from.NoteRefusal(transform.OwnerMayScale ? "a scale out of range" : "a new scale for a NetworkTransform without OwnerMayScale");
-            pose = pose with { Scale = transform.KnownScale };
-        }
+        pose = pose with { Scale = scale ?? transform.KnownScale };
         var at = Stamp(transform, exact.At);
         SendExact(transform, pose, at, exact.IsJump, except: from);
         Show(transform, pose, at, exact.IsJump);

@@ -160,12 +160,12 @@ public class DrawingTest
     }
 
     [Fact]
-    public void A_guest_gets_only_so_much_ink_and_the_pen_says_so()
+    public void A_guest_gets_80_of_the_longest_strokes_however_fast_they_were_drawn_and_the_pen_says_when_that_is_all()
     {
         using var room = new TestRoom(framesPerSecond: 10);
         var eve = room.Enter("Eve");
         eve.TakePen();
-        Vector3[] points = [.. Enumerable.Range(0, NeworkDrawLine.MostPoints).Select(i => new Vector3(i / 1000f, 1, 3))];
+        Vector3[] points = [.. Enumerable.Range(0, NeworkDrawLine.MostPoints).Select(i => new Vector3(i / 20f, 1, 3))];
         for (var second = 0; second < 85; second++)
         {
             eve.Find<NetworkObjectSpawner>().SpawnDrawLine("DrawLineObject", points[0], Quaternion.Identity, points, 0.02f);
@@ -174,6 +174,26 @@ public class DrawingTest
         Assert.Equal(NetworkObjectSpawner.ThingsPerGuest * NetworkObjectSpawner.PointsPerThing,
             room.Server.All<NeworkDrawLine>().Sum(line => line.PointCount));
         Assert.Contains(eve.All<Label>(), label => label.Text == BoundedComponent.TooMany);
+    }
+
+    [Theory]
+    [InlineData(NeworkDrawLine.MostPoints, 3, 0.2f)]
+    [InlineData(NeworkDrawLine.MostPoints, 3, 0)] // As wide as a line is that has no width.
+    [InlineData(NeworkDrawLine.MostPoints, 0.001f, 0.2f)]
+    [InlineData(2, 3, 0.2f)]
+    public void Whoever_paints_to_and_fro_before_the_eyes_of_others_covers_only_so_much(int points, float metres, float width)
+    {
+        using var room = new TestRoom(framesPerSecond: 10);
+        var eve = room.Enter("Eve");
+        Vector3[] stroke = [.. Enumerable.Range(0, points).Select(i => new Vector3(i % 2 * metres, 1.5f, 2))];
+        for (var second = 0; second < 40; second++)
+        {
+            for (var i = 0; i < 5; i++)
+                eve.Find<NetworkObjectSpawner>().CmdSpawnDrawLine("DrawLineObject", stroke[0], Quaternion.Identity, stroke, width);
+            room.Seconds(1);
+        }
+        var painted = room.Server.All<NeworkDrawLine>().Sum(line => (points - 1) * MathF.Max(metres, width / 2) * line.syncedLineWidth);
+        Assert.InRange(painted, 0, 80); // Square metres: eight times what a desktop sees two metres ahead.
     }
 
     [Theory]

@@ -91,7 +91,7 @@ public sealed class FloodTest : IDisposable
     [Theory]
     [InlineData(false, 100, 1)]
     [InlineData(false, 2, 1)]
-    [InlineData(false, 0.9999999f, 0.9999999f)]
+    [InlineData(false, 0.9999999f, 1)]
     [InlineData(true, 2, 2)]
     [InlineData(true, 0, 1)]
     [InlineData(true, -1, 1)]
@@ -111,6 +111,20 @@ public sealed class FloodTest : IDisposable
             Assert.Equal(Vector3.UnitX, peer.Copy(guest)!.Transform.Position);
             Assert.Equal(new Vector3(seen), peer.Copy(guest)!.Transform.LocalScale);
         }
+    }
+
+    [Fact]
+    public void A_scale_does_not_creep_up_by_one_rounding_after_another()
+    {
+        using var room = new TestPeers(clients: 2);
+        var guest = room.Clients[0].Player!.SceneObject.Find<Guest>()!;
+        for (var frame = 0; frame < 100; frame++)
+        {
+            guest.Transform.LocalScale *= 1.000009f;
+            room.Frames();
+        }
+        room.Seconds(0.5f);
+        Assert.Equal(Vector3.One, room.Clients[1].Copy(guest)!.Transform.LocalScale);
     }
 
     [Theory]

@@ -6,6 +6,7 @@ namespace Kovra.Engine;
 internal sealed class ScreenPicture(Gpu gpu, Screen screen, SheetPainter sheets) : IDisposable
 {
     private readonly Material _smoothing = new(Shaders.SmoothEdges);
+    private readonly PaintingEffort _effort = new();
     private Framebuffer? _picture;
 
     /// <summary>Then the picture's opacity has to tell where see-through things were drawn, and nothing else.</summary>
@@ -14,7 +15,8 @@ internal sealed class ScreenPicture(Gpu gpu, Screen screen, SheetPainter sheets)
     public Framebuffer Begin()
     {
         var quality = screen.Quality;
-        var scale = quality.RenderScale * Headset.Current.PictureScale;
+        if (gpu.IsSoftware) _effort.Measure(quality.AntiAliasing);
+        var scale = quality.RenderScale * Headset.Current.PictureScale * _effort.Scale;
         var (width, height) = (Math.Max(1, (int)(screen.Width * scale)), Math.Max(1, (int)(screen.Height * scale)));
         if (_picture == null || (_picture.Width, _picture.Height, _picture.Samples) != (width, height, quality.AntiAliasing))
         {

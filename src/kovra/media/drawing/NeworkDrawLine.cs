@@ -11,12 +11,12 @@ public sealed partial class NeworkDrawLine : NetworkComponent
     /// <summary>Metres: the widest stroke, and how far a point may lie from the stroke's middle.</summary>
     public const float MostWidth = 0.2f, MostReach = 50;
 
-    private const float ThinnestBox = 0.05f;
+    private const float UsualWidth = 0.02f, ThinnestBox = 0.05f;
 
     public Material? lineMaterial;
 
     /// <summary>Metres.</summary>
-    public float defaultLineWidth = 0.02f;
+    public float defaultLineWidth = UsualWidth;
 
     private LineRenderer? lineRenderer;
     private BoxCollider? boxCollider;
@@ -37,6 +37,13 @@ public sealed partial class NeworkDrawLine : NetworkComponent
     /// <summary>Whether a pen can have drawn it.</summary>
     public static bool IsSound(Vector3 middle, Vector3[] worldPoints, float width) =>
         worldPoints.Length <= MostPoints && width <= MostWidth && worldPoints.All(point => Vector3.Distance(point, middle) <= MostReach);
+
+    /// <summary>Square metres that it paints, each time it crosses itself anew. Where a pen turns on the spot, it leaves a dot.</summary>
+    public static float AreaOf(Vector3[] points, float width)
+    {
+        if (!(width > 0)) width = UsualWidth;
+        return width * points.Zip(points.Skip(1), (from, to) => MathF.Max(Vector3.Distance(from, to), width / 2)).Sum();
+    }
 
     /// <summary>How strokes look, finished or not. Without a material they are white.</summary>
     public static void ConfigureLineRenderer(LineRenderer line, float width, Material? material)
