@@ -167,6 +167,8 @@ public sealed class ApplicationManager : Behaviour
             await Here(Screens.OpenAvatarPanelForOnboardingAsync());
             return;
         }
+        // Without an answer it may well be right.
+        if (message != ApiClient.NoInternetKey) Screens.ClearSmsVerificationInput();
         Log.Warning($"[ApplicationManager] ❌ SMS verification failed: {message}");
         Notify(LocalizeApiMessage(message));
     }
