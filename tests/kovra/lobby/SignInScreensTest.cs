@@ -144,8 +144,10 @@ public sealed class SignInScreensTest(DemoServices services) : IClassFixture<Dem
 
         _lobby.Click("ShowRegister_Button");
         _lobby.Frames();
-        // From the first name, which has the focus now.
-        Assert.Equal(["Register_Identifier", "Register_Password", "Register_Confirm", "Register_Identifier"], Tabs(4));
+        Assert.Equal("Register_FirstName", Focus);
+        string[] others = ["Register_LastName", "Register_Identifier", "Register_Password", "Register_Confirm"];
+        Assert.Equal([.. others, "Register_FirstName"], Tabs(5));
+        Assert.Equal([.. others.Reverse(), "Register_FirstName"], Tabs(5, Key.LeftShift));
     }
 
     [Fact]

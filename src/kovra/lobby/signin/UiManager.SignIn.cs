@@ -38,11 +38,14 @@ public sealed partial class UiManager
         passwordToggleRegisterConfirmPassword?.SetState(false);
     }
 
-    /// <summary>The fields that Tab goes round, as far as they can be used now.</summary>
+    /// <summary>The fields that Tab goes round, in the order in which they are seen, as far as they can be used now.</summary>
     public TextField[] GetActiveAuthFields()
     {
         TextField?[] all =
-            [inputLoginIdentifier, inputLoginPassword, inputRegisterIdentifier, inputRegisterPassword, inputRegisterConfirmPassword];
+        [
+            inputLoginIdentifier, inputLoginPassword,
+            inputRegisterFirstName, inputRegisterLastName, inputRegisterIdentifier, inputRegisterPassword, inputRegisterConfirmPassword,
+        ];
         return [.. all.OfType<TextField>().Where(field => field is { IsActive: true, IsInteractable: true })];
     }
 
