@@ -237,9 +237,11 @@ public sealed class ApplicationManager : Behaviour
         try
         {
             Log.Info("[ApplicationManager] Loading spaces...");
+            // Asked at the same time, or nobody would hear for a minute that the backend is silent.
+            var signIn = IsSignInOver();
             var catalog = await Here(Api.LoadAllSpacesAsync(_gone.Token));
             Log.Info("[ApplicationManager] Spaces loaded.");
-            var isOver = !catalog.HasAny && await IsSignInOver();
+            var isOver = !catalog.HasAny && await signIn;
             if (!isStillHere()) return;
             if (isOver)
             {
