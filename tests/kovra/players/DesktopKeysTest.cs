@@ -170,6 +170,19 @@ public class DesktopKeysTest
         Assert.False(mina.Own<Windows_InteractionSystem>().IsAnyGizmoActive(), "The rings would take the mouse from the tablet.");
     }
 
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void The_hints_for_a_held_thing_name_only_what_can_be_done_with_it(bool canScale)
+    {
+        using var room = new TestRoom(scene: () => Things.AddBox().Find<NetworkGrabbableObject>()!.canScale = canScale);
+        var mina = room.EnterDesktop();
+        mina.Click(mina.Input.WindowSize / 2);
+        room.Seconds(0.5f);
+        var hints = mina.Own<HoldingHints>();
+        Assert.Equal((true, canScale), (hints.turnKey!.Active, hints.resizeKey!.Active));
+    }
+
     [Fact]
     public void The_Persian_hints_for_a_held_thing_do_not_lie_over_the_open_help()
     {

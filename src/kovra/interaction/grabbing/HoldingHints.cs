@@ -6,6 +6,9 @@ public sealed class HoldingHints : Behaviour
     public SceneObject? keys;
     public SceneObject? gizmoKeys;
 
+    /// <summary>Among the keys, for what not every thing allows.</summary>
+    public SceneObject? distanceKey, turnKey, resizeKey;
+
     private Windows_InteractionSystem? _hand;
 
     protected override void OnStarted() => _hand = SceneObject.FindInParents<Windows_InteractionSystem>();
@@ -16,5 +19,9 @@ public sealed class HoldingHints : Behaviour
         var usesGizmo = isHolding && _hand!.IsAnyGizmoActive();
         keys?.ActiveSelf = isHolding && !usesGizmo;
         gizmoKeys?.ActiveSelf = usesGizmo;
+        if (_hand?.activeGrabbedObject is not NetworkGrabbableObject thing) return;
+        distanceKey?.ActiveSelf = thing.canChangeDistance;
+        turnKey?.ActiveSelf = thing.canRotate;
+        resizeKey?.ActiveSelf = thing.canScale;
     }
 }
