@@ -9,6 +9,7 @@ internal sealed class HeadsetTablet(Headset_NetworkPlayerRig player, Transform t
     private static readonly Vector2 Size = new(0.57f, 0.38f);
 
     private readonly LocalThrowableObject? _throwable = tablet.Find<LocalThrowableObject>();
+    private readonly GrabInteractable? _grab = tablet.Find<GrabInteractable>();
     private NetworkTransform? _sync;
 
     /// <summary>The pose travels in the world's space, because a hand takes the tablet out of the player.</summary>
@@ -33,8 +34,9 @@ internal sealed class HeadsetTablet(Headset_NetworkPlayerRig player, Transform t
         _throwable?.ManageNetworkTransform = false;
         _throwable?.OnDeactivated.AddListener(OnThrownAway);
         _throwable?.OnDropped.AddListener(OnDropped);
+        _grab?.SelectEntered.AddListener(OnTaken);
         // The tablets of others cannot be taken, and stop no ray.
-        tablet.Find<GrabInteractable>()?.Enabled = player.IsLocalPlayer;
+        _grab?.Enabled = player.IsLocalPlayer;
         tablet.Find<Collider>()?.Enabled = player.IsLocalPlayer;
         tablet.SceneObject.ActiveSelf = isVisible;
     }
@@ -43,6 +45,7 @@ internal sealed class HeadsetTablet(Headset_NetworkPlayerRig player, Transform t
     {
         _throwable?.OnDeactivated.RemoveListener(OnThrownAway);
         _throwable?.OnDropped.RemoveListener(OnDropped);
+        _grab?.SelectEntered.RemoveListener(OnTaken);
     }
 
     /// <summary>One that is held or thrown would outlive its player.</summary>
@@ -86,6 +89,9 @@ internal sealed class HeadsetTablet(Headset_NetworkPlayerRig player, Transform t
     {
         if (tablet.Parent != player.Transform) tablet.SetParent(player.Transform);
     }
+
+    /// <summary>Only where it opened could the room be too small for it.</summary>
+    private void OnTaken(InteractionEvent happened) => _throwable?.RestoreOriginalScale();
 
     private void OnThrownAway()
     {

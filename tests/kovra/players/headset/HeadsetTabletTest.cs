@@ -59,6 +59,9 @@ public sealed class HeadsetTabletTest : IDisposable
         Assert.Equal(tablet, Seen.Position.X - _sara.Eyes.Position.X, 0.02f);
         // It looks as large as ever, and the keyboard fits below it.
         Assert.Equal(tablet / 0.7f, Own.LocalScale.X, 0.05f);
+
+        Take();
+        Assert.Equal(Vector3.One, Own.LocalScale);
     }
 
     [Fact]
