@@ -23,10 +23,7 @@ internal static class PrivateFiles
         return file;
     }
 
-    /// <summary>
-    /// Either the old or the new content stands there, whenever the process ends. The system brings it to the disk a moment later,
-    /// for which no frame waits; a power cut before that may cost it.
-    /// </summary>
+    /// <summary>However the process ends, the old or the new content is there. A power cut may cost it: no frame waits for disks.</summary>
     public static void Replace(string path, Action<Stream> write)
     {
         var next = path + Unfinished;

@@ -13,9 +13,6 @@ public abstract partial class FirstPersonPlayer
     public SceneObject? laserPointer;
     public SceneObject? confetti;
 
-    /// <summary>Metres.</summary>
-    private const float WidthOfTablet = 0.256f;
-
     /// <summary>Seconds. Whoever presses again before the server's answer has seen nothing happen, and does not mean to undo it.</summary>
     private const double LongestAnswer = 2;
 
@@ -101,8 +98,9 @@ public abstract partial class FirstPersonPlayer
         var facing = Rotation.Looking(way.LengthSquared() < 0.0001f ? eyes.Forward : way);
         tablet.Transform.SetPose(eyes.Position + way, facing * Rotation.FromAngles(0, -90, 0));
         // Smaller on a narrow screen, because the way out is at its edge. If it went farther away, a wall could hide it.
+        const float Width = 0.256f;
         var room = 2 * tabletDistance / playerCamera.Projection.M11 * (1 - 2 * BesideTablet / Screen.Current.Width);
-        tablet.Transform.LocalScale = new Vector3(Math.Min(1, room / WidthOfTablet));
+        tablet.Transform.LocalScale = new Vector3(Math.Min(1, room / Width));
     }
 
     // ---- the laser ----

@@ -59,7 +59,11 @@ internal sealed class HeadsetTablet(Headset_NetworkPlayerRig player, Transform t
         _throwable?.ClearThrownStateForManualShow();
         ReturnToPlayer();
         tablet.SceneObject.ActiveSelf = true;
-        RestoreSize();
+        if (Math.Min(tablet.WorldScale.X, tablet.LocalScale.X) < SmallestScale)
+        {
+            tablet.LocalScale = Vector3.One;
+            _throwable?.CaptureCurrentScaleAsOriginal();
+        }
         if (viewer != null)
         {
             // A wall, or what hangs there, would hide the way out of the room. Nearer and smaller, it leaves the keyboard in view.
@@ -72,17 +76,6 @@ internal sealed class HeadsetTablet(Headset_NetworkPlayerRig player, Transform t
         // The screen lies across the x axis, hence the quarter turn.
         if (toViewer.LengthSquared() > 0.0001f) tablet.WorldRotation = Rotation.Looking(toViewer) * Rotation.FromAngles(0, 90, 0);
         _sync?.Jump();
-    }
-
-    private void RestoreSize()
-    {
-        if (tablet.WorldScale.X >= SmallestScale && tablet.LocalScale.X >= SmallestScale)
-        {
-            _throwable?.RestoreOriginalScale();
-            if (tablet.WorldScale.X >= SmallestScale) return;
-        }
-        tablet.LocalScale = Vector3.One;
-        _throwable?.CaptureCurrentScaleAsOriginal();
     }
 
     private void ReturnToPlayer()
