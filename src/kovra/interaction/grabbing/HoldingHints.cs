@@ -3,8 +3,7 @@ using Kovra.Engine;
 /// <summary>Shows a desktop user the keys for the thing in the hand, or how to get out of a gizmo.</summary>
 public sealed class HoldingHints : Behaviour
 {
-    public SceneObject? keys;
-    public SceneObject? gizmoKeys;
+    public SceneObject? keys, gizmoKeys;
 
     /// <summary>Among the keys, for what not every thing allows.</summary>
     public SceneObject? distanceKey, turnKey, resizeKey;

@@ -9,8 +9,8 @@ internal sealed class HeadsetTablet(Headset_NetworkPlayerRig player, Transform t
     private static readonly Vector2 Size = new(0.57f, 0.38f);
 
     private readonly LocalThrowableObject? _throwable = tablet.Find<LocalThrowableObject>();
-    private readonly GrabInteractable? _grab = tablet.Find<GrabInteractable>();
     private NetworkTransform? _sync;
+    private float _usualDistance;
 
     /// <summary>The pose travels in the world's space, because a hand takes the tablet out of the player.</summary>
     public void PrepareSync()
@@ -34,9 +34,8 @@ internal sealed class HeadsetTablet(Headset_NetworkPlayerRig player, Transform t
         _throwable?.ManageNetworkTransform = false;
         _throwable?.OnDeactivated.AddListener(OnThrownAway);
         _throwable?.OnDropped.AddListener(OnDropped);
-        _grab?.SelectEntered.AddListener(OnTaken);
         // The tablets of others cannot be taken, and stop no ray.
-        _grab?.Enabled = player.IsLocalPlayer;
+        tablet.Find<GrabInteractable>()?.Enabled = player.IsLocalPlayer;
         tablet.Find<Collider>()?.Enabled = player.IsLocalPlayer;
         tablet.SceneObject.ActiveSelf = isVisible;
     }
@@ -45,7 +44,6 @@ internal sealed class HeadsetTablet(Headset_NetworkPlayerRig player, Transform t
     {
         _throwable?.OnDeactivated.RemoveListener(OnThrownAway);
         _throwable?.OnDropped.RemoveListener(OnDropped);
-        _grab?.SelectEntered.RemoveListener(OnTaken);
     }
 
     /// <summary>One that is held or thrown would outlive its player.</summary>
@@ -67,6 +65,7 @@ internal sealed class HeadsetTablet(Headset_NetworkPlayerRig player, Transform t
         if (viewer != null)
         {
             // A wall, or what hangs there, would hide the way out of the room. Nearer and smaller, it leaves the keyboard in view.
+            _usualDistance = Vector3.Distance(viewer.Position, position);
             var share = new ClearSight().ShareOfWay(viewer.Position, position, Size);
             position = Vector3.Lerp(viewer.Position, position, share);
             tablet.LocalScale *= share;
@@ -78,13 +77,17 @@ internal sealed class HeadsetTablet(Headset_NetworkPlayerRig player, Transform t
         _sync?.Jump();
     }
 
+    /// <summary>After it has opened close to a wall, it looks as large as ever while a hand carries it away.</summary>
+    public void GrowInHand(Vector3 eyes)
+    {
+        if (_throwable is not { IsGrabbed: true, OriginalLocalScale: var full }) return;
+        tablet.LocalScale = Vector3.Clamp(full * Vector3.Distance(eyes, tablet.Position) / _usualDistance, tablet.LocalScale, full);
+    }
+
     private void ReturnToPlayer()
     {
         if (tablet.Parent != player.Transform) tablet.SetParent(player.Transform);
     }
-
-    /// <summary>Only where it opened could the room be too small for it.</summary>
-    private void OnTaken(InteractionEvent happened) => _throwable?.RestoreOriginalScale();
 
     private void OnThrownAway()
     {

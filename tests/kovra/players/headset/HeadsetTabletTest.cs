@@ -61,7 +61,11 @@ public sealed class HeadsetTabletTest : IDisposable
         Assert.Equal(tablet / 0.7f, Own.LocalScale.X, 0.05f);
 
         Take();
-        Assert.Equal(Vector3.One, Own.LocalScale);
+        _sara.Player.ApplyTeleport(new Vector3(-3, 0, 0), false, 0);
+        _room.Frames(3);
+        Assert.Equal(tablet / 0.7f, Own.LocalScale.X, 0.05f);
+        _sara.MoveHand(_sara.Eyes.Position + Vector3.UnitX * 0.8f, seconds: 0.5f);
+        Assert.Equal(1, Own.LocalScale.X, 0.01f);
     }
 
     [Fact]

@@ -40,8 +40,6 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
     /// <summary>What the user aims at. A thing that somebody holds is no grabbable.</summary>
     [NotInScenes] public Windows_IInteractable? currentInteractable { get; private set; }
     [NotInScenes] public Windows_IGrabbable? currentGrabbable { get; private set; }
-
-    /// <summary>In the hand.</summary>
     internal Windows_IGrabbable? activeGrabbedObject { get; private set; }
 
     public bool IsHoldingObject => activeGrabbedObject != null;
