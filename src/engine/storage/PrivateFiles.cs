@@ -6,9 +6,6 @@ internal static class PrivateFiles
     private const UnixFileMode OwnerOnly = UnixFileMode.UserRead | UnixFileMode.UserWrite;
     private const string Unfinished = ".new";
 
-    /// <summary>Bytes of which a frame can wait until the disk has them. Only caches are larger, and a power cut may cost one.</summary>
-    private const long LargestFlushed = 1 << 16;
-
     /// <summary>A folder that exists already keeps its rights: it may be one that others have to enter.</summary>
     public static void MakeFolder(string path)
     {
@@ -26,20 +23,17 @@ internal static class PrivateFiles
         return file;
     }
 
-    /// <summary>Either the old or the new content stands there, whenever the process ends, and for small files also the power.</summary>
+    /// <summary>However the process ends, the old or the new content is there. A power cut may cost it: no frame waits for disks.</summary>
     public static void Replace(string path, Action<Stream> write)
     {
         var next = path + Unfinished;
         try
         {
-            using (var file = Open(next, FileMode.Create))
-            using (var buffer = new BufferedStream(file, 1 << 16))
-            {
-                write(buffer);
-                buffer.Flush();
-                if (file.Length <= LargestFlushed) file.Flush(flushToDisk: true);
-            }
+            using (var buffer = new BufferedStream(Open(next, FileMode.Create), 1 << 16)) write(buffer);
+            // Whoever closes the old file last waits until the disk has done with it. Windows would not let it be replaced meanwhile.
+            var old = OperatingSystem.IsWindows() || !File.Exists(path) ? null : File.OpenHandle(path);
             FileMoves.Replace(path, next);
+            if (old != null) Task.Run(old.Dispose);
         }
         catch
         {

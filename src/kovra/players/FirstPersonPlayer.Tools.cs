@@ -29,7 +29,8 @@ public abstract partial class FirstPersonPlayer
     public bool IsTabletVisible => isTabletVisible;
     public bool IsLaserVisible => isLaserVisible;
 
-    protected virtual float DistanceOfTablet => tabletDistance;
+    /// <summary>Pixels at each side of the screen that the tablet leaves free.</summary>
+    protected virtual float BesideTablet => 8;
 
     private LaserPointerController? Laser => _laser ??= SceneObject.FindInChildren<LaserPointerController>(alsoInactive: true);
 
@@ -93,9 +94,13 @@ public abstract partial class FirstPersonPlayer
     {
         if (tablet == null || playerCamera == null) return;
         var eyes = playerCamera.Transform;
-        var way = eyes.ToWorldDirection(tabletOffset with { Z = DistanceOfTablet });
+        var way = eyes.ToWorldDirection(tabletOffset with { Z = tabletDistance });
         var facing = Rotation.Looking(way.LengthSquared() < 0.0001f ? eyes.Forward : way);
         tablet.Transform.SetPose(eyes.Position + way, facing * Rotation.FromAngles(0, -90, 0));
+        // Smaller on a narrow screen, because the way out is at its edge. If it went farther away, a wall could hide it.
+        const float Width = 0.256f;
+        var room = 2 * tabletDistance / playerCamera.Projection.M11 * (1 - 2 * BesideTablet / Screen.Current.Width);
+        tablet.Transform.LocalScale = new Vector3(Math.Min(1, room / Width));
     }
 
     // ---- the laser ----

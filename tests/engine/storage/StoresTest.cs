@@ -147,6 +147,20 @@ public sealed class StoresTest : IDisposable
     }
 
     [Fact]
+    public void No_save_waits_for_the_disk()
+    {
+        Assert.SkipUnless(OperatingSystem.IsLinux(), "Only some systems tell how often a thread had to wait.");
+        using var data = Open();
+        data.Saves.Save("Volume", 0);
+        var before = TimesWaited();
+        for (var step = 1; step <= 100; step++) data.Saves.Save("Volume", step);
+        Assert.InRange(TimesWaited() - before, 0, 20);
+
+        static int TimesWaited() =>
+            int.Parse(File.ReadLines("/proc/thread-self/status").First(line => line.StartsWith("voluntary_ctxt")).Split('\t')[1]);
+    }
+
+    [Fact]
     public void A_copy_that_the_disk_could_not_take_whole_gives_its_room_back()
     {
         var path = Path.Combine(_folder.FullName, "copy");

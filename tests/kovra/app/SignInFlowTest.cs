@@ -298,6 +298,16 @@ public sealed class SignInFlowTest : IDisposable
     }
 
     [Fact]
+    public void A_backend_that_is_silent_is_not_waited_for_twice_until_the_list_opens()
+    {
+        using var lobby = Open();
+        lobby.SignIn();
+        foreach (var list in (string[])["getSpace", "getTeamMembersSpaces", "getPublicSpaces"]) _backend.Hold(list);
+        lobby.Click("Spaces_Button");
+        lobby.Until(() => _backend.Endpoints.Contains("validateToken"));
+    }
+
+    [Fact]
     public void A_refusal_without_words_is_blamed_on_the_code_only_where_one_was_sent()
     {
         using var lobby = Open();

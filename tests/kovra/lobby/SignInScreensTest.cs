@@ -94,10 +94,8 @@ public sealed class SignInScreensTest(DemoServices services) : IClassFixture<Dem
         _lobby.Click("Button_Submit");
         _lobby.Until(() => _lobby.Notice.StartsWith("The code is wrong"));
         _lobby.Frames();
-        Assert.Equal("99999", _lobby.Screens.GetSmsVerificationCode());
-        _lobby.Keys(Key.Backspace);
-        _lobby.Type("1");
-        Assert.Equal(("99991", "Digit 5"), (_lobby.Screens.GetSmsVerificationCode(), Focus));
+        _lobby.Type("12");
+        Assert.Equal(("12", "Digit 3"), (_lobby.Screens.GetSmsVerificationCode(), Focus));
 
         _lobby.Click("BtnResendCode");
         _lobby.Until(() => _lobby.Screens.GetSmsVerificationCode() == "" && Focus == "Digit 1");
@@ -160,8 +158,10 @@ public sealed class SignInScreensTest(DemoServices services) : IClassFixture<Dem
 
         _lobby.Click("ShowRegister_Button");
         _lobby.Frames();
-        // From the first name, which has the focus now.
-        Assert.Equal(["Register_Identifier", "Register_Password", "Register_Confirm", "Register_Identifier"], Tabs(4));
+        Assert.Equal("Register_FirstName", Focus);
+        string[] others = ["Register_LastName", "Register_Identifier", "Register_Password", "Register_Confirm"];
+        Assert.Equal([.. others, "Register_FirstName"], Tabs(5));
+        Assert.Equal([.. others.Reverse(), "Register_FirstName"], Tabs(5, Key.LeftShift));
     }
 
     [Fact]

@@ -170,6 +170,35 @@ public class DesktopKeysTest
         Assert.False(mina.Own<Windows_InteractionSystem>().IsAnyGizmoActive(), "The rings would take the mouse from the tablet.");
     }
 
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void The_hints_for_a_held_thing_name_only_what_can_be_done_with_it(bool canScale)
+    {
+        using var room = new TestRoom(scene: () => Things.AddBox().Find<NetworkGrabbableObject>()!.canScale = canScale);
+        var mina = room.EnterDesktop();
+        mina.Click(mina.Input.WindowSize / 2);
+        room.Seconds(0.5f);
+        var hints = mina.Own<HoldingHints>();
+        Assert.Equal((true, canScale), (hints.turnKey!.Active, hints.resizeKey!.Active));
+    }
+
+    [Fact]
+    public void The_tablet_fits_into_half_a_screen_also_when_the_window_changes_meanwhile()
+    {
+        using var room = new TestRoom();
+        var mina = room.EnterDesktop();
+        mina.Tap(Key.T);
+        foreach (var size in (Vector2[])[new(800, 900), new(1280, 720), new(960, 1080), new(500, 1000)])
+        {
+            mina.Input.FeedWindowSize(size);
+            room.Frames(2);
+            var tablet = mina.Do(() => ThumbRule.AreaOnScreen((RectTransform)mina.Own<TabletNavigationManager>().Transform));
+            Assert.InRange(tablet.X, 0, 0.2f * size.X);
+            Assert.InRange(tablet.XMax, 0.8f * size.X, size.X);
+        }
+    }
+
     [Fact]
     public void The_Persian_hints_for_a_held_thing_do_not_lie_over_the_open_help()
     {

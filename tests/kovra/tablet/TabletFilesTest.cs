@@ -98,6 +98,21 @@ public sealed class TabletFilesTest
     }
 
     [Fact]
+    public void Who_sits_at_a_table_gets_a_model_onto_it_and_not_before_the_face()
+    {
+        using var place = new TabletRoom("Atrium");
+        var mina = place.Enter();
+        mina.Do(mina.Find<NetworkSitsManager>().sits[4].Sit);
+        place.Room.Until(() => mina.Player.networkSit != null);
+        place.Room.Seconds(1);
+        place.Open(mina, "Mina.glb");
+        place.Room.Await(() => mina.All<NetworkModelLoader>().Exists(loader => loader.Model != null));
+        var model = mina.Find<NetworkModelLoader>();
+        place.Room.Until(() => Math.Abs(model.Transform.Position.Y - model.Height / 2 - 0.75f) < 0.05f);
+        Assert.InRange((model.Transform.Position - mina.Position).Level().Length(), 1.5f, 2.4f);
+    }
+
+    [Fact]
     public void The_next_model_takes_the_place_of_the_last_one()
     {
         using var place = new TabletRoom();

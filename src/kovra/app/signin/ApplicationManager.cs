@@ -167,6 +167,8 @@ public sealed class ApplicationManager : Behaviour
             await Here(Screens.OpenAvatarPanelForOnboardingAsync());
             return;
         }
+        // Without an answer it may well be right.
+        if (message != ApiClient.NoInternetKey) Screens.ClearSmsVerificationInput();
         Log.Warning($"[ApplicationManager] ❌ SMS verification failed: {message}");
         Notify(LocalizeApiMessage(message));
     }
@@ -235,9 +237,11 @@ public sealed class ApplicationManager : Behaviour
         try
         {
             Log.Info("[ApplicationManager] Loading spaces...");
+            // Asked at the same time, or nobody would hear for a minute that the backend is silent.
+            var signIn = IsSignInOver();
             var catalog = await Here(Api.LoadAllSpacesAsync(_gone.Token));
             Log.Info("[ApplicationManager] Spaces loaded.");
-            var isOver = !catalog.HasAny && await IsSignInOver();
+            var isOver = !catalog.HasAny && await signIn;
             if (!isStillHere()) return;
             if (isOver)
             {

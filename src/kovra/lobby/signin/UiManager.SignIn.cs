@@ -38,13 +38,9 @@ public sealed partial class UiManager
         passwordToggleRegisterConfirmPassword?.SetState(false);
     }
 
-    /// <summary>The fields that Tab goes round, as far as they can be used now.</summary>
-    public TextField[] GetActiveAuthFields()
-    {
-        TextField?[] all =
-            [inputLoginIdentifier, inputLoginPassword, inputRegisterIdentifier, inputRegisterPassword, inputRegisterConfirmPassword];
-        return [.. all.OfType<TextField>().Where(field => field is { IsActive: true, IsInteractable: true })];
-    }
+    /// <summary>The fields that Tab goes round, in the order in which one sees them, as far as they can be used now.</summary>
+    public TextField[] GetActiveAuthFields() =>
+        [.. authCanvasGroup?.SceneObject.FindAllInChildren<TextField>().Where(field => field.IsInteractable) ?? []];
 
     public string GetSmsVerificationCode() => smsVerificationInput?.BuildCode() ?? inputSmsVerificationCode?.Text.Trim() ?? "";
 

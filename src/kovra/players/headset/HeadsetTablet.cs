@@ -10,6 +10,7 @@ internal sealed class HeadsetTablet(Headset_NetworkPlayerRig player, Transform t
 
     private readonly LocalThrowableObject? _throwable = tablet.Find<LocalThrowableObject>();
     private NetworkTransform? _sync;
+    private float _usualDistance;
 
     /// <summary>The pose travels in the world's space, because a hand takes the tablet out of the player.</summary>
     public void PrepareSync()
@@ -56,10 +57,15 @@ internal sealed class HeadsetTablet(Headset_NetworkPlayerRig player, Transform t
         _throwable?.ClearThrownStateForManualShow();
         ReturnToPlayer();
         tablet.SceneObject.ActiveSelf = true;
-        RestoreSize();
+        if (Math.Min(tablet.WorldScale.X, tablet.LocalScale.X) < SmallestScale)
+        {
+            tablet.LocalScale = Vector3.One;
+            _throwable?.CaptureCurrentScaleAsOriginal();
+        }
         if (viewer != null)
         {
             // A wall, or what hangs there, would hide the way out of the room. Nearer and smaller, it leaves the keyboard in view.
+            _usualDistance = Vector3.Distance(viewer.Position, position);
             var share = new ClearSight().ShareOfWay(viewer.Position, position, Size);
             position = Vector3.Lerp(viewer.Position, position, share);
             tablet.LocalScale *= share;
@@ -71,15 +77,11 @@ internal sealed class HeadsetTablet(Headset_NetworkPlayerRig player, Transform t
         _sync?.Jump();
     }
 
-    private void RestoreSize()
+    /// <summary>After it has opened close to a wall, it looks as large as ever while a hand carries it away.</summary>
+    public void GrowInHand(Vector3 eyes)
     {
-        if (tablet.WorldScale.X >= SmallestScale && tablet.LocalScale.X >= SmallestScale)
-        {
-            _throwable?.RestoreOriginalScale();
-            if (tablet.WorldScale.X >= SmallestScale) return;
-        }
-        tablet.LocalScale = Vector3.One;
-        _throwable?.CaptureCurrentScaleAsOriginal();
+        if (_throwable is not { IsGrabbed: true, OriginalLocalScale: var full }) return;
+        tablet.LocalScale = Vector3.Clamp(full * Vector3.Distance(eyes, tablet.Position) / _usualDistance, tablet.LocalScale, full);
     }
 
     private void ReturnToPlayer()

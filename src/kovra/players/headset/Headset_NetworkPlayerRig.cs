@@ -217,9 +217,10 @@ public sealed partial class Headset_NetworkPlayerRig : NetworkBasePlayer, IHeads
         if (rig.animator is { } fingers) ReportHands(HandValues.Of(fingers));
     }
 
-    // After the solver, so that the pose is that of this frame.
+    // After the hands and the solver, so that the pose is that of this frame.
     protected override void LateTick()
     {
+        if (head != null) _tablet?.GrowInHand(head.Position);
         if (_trailingBones == null || localPlayer is not { } rig) return;
         _trailingBones.Follow(rig.bones, lerpSpeed * Time.Delta);
         if (debugBones && SceneObject.World.Clock.Frame % FramesBetweenBoneLogs == 0) _trailingBones.LogDeltas();

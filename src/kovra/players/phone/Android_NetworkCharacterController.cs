@@ -49,18 +49,8 @@ public sealed partial class Android_NetworkCharacterController : FirstPersonPlay
 
     protected override (float Lowest, float Highest) PitchLimits => (minVerticalAngle, maxVerticalAngle);
 
-    /// <summary>Farther away on a screen that is less wide: the buttons at its sides would cover the tablet's, and the way out.</summary>
-    protected override float DistanceOfTablet
-    {
-        get
-        {
-            // The controls are laid out for 640 x 400, and 140 at each side are theirs. On 840 x 400 the tablet just fits between them.
-            const float UsualRoom = (840 - 2 * 140) / 400f;
-            var (width, height) = ((float)Screen.Current.Width, (float)Screen.Current.Height);
-            var room = (width - 2 * 140 * Math.Min(width / 640, height / 400)) / height;
-            return tabletDistance * Math.Max(1, UsualRoom / room);
-        }
-    }
+    /// <summary>The controls are laid out for 640 x 400, and 140 at each side are theirs.</summary>
+    protected override float BesideTablet => 140 * Math.Min(Screen.Current.Width / 640f, Screen.Current.Height / 400f);
 
     protected internal override string LogTag => "Android_CharacterController";
 

@@ -45,8 +45,8 @@ public sealed class TabletSpawnPoint : Behaviour
         if (Camera.Main?.Transform is not { } eyes) return Transform;
         var things = 1 << ProjectLayers.NumberOf(ProjectLayers.Grabbable);
         var ahead = MathF.Max(spawner?.spawnDistance ?? distance, 0);
-        var middle = spawner?.spawnOffset is { } offset && NetworkClient.LocalPlayer?.Transform is { } player
-            ? player.Position + offset : eyes.Position - Vector3.UnitY * depth;
+        var (middle, fall) = spawner?.spawnOffset is { } offset && NetworkClient.LocalPlayer?.Transform is { } player
+            ? (player.Position + offset, 0) : (eyes.Position, depth);
         var facing = Turns.Select(turn => Rotation.FromAngles(0, eyes.Angles.Y + turn, 0))
             .MaxBy(facing => MathF.Min(leastDistance, Vector3.Distance(eyes.Position, ShortOfWalls(Vector2.Zero, facing))));
         var best = Places.Select(place => place * size).Where(IsInReach).Select(place => ShortOfWalls(place, facing)).MinBy(CountInTheWay);
@@ -61,7 +61,9 @@ public sealed class TabletSpawnPoint : Behaviour
         {
             // Rays pass some walls, so that a laser works in a 360 view. What hangs behind one is hidden all the same.
             var walls = ~(things | Config.LocalPlayerLayerMask);
-            return LineOfSight.ShortOfObstacles(eyes.Position, middle + Vector3.Transform(new Vector3(place, ahead), facing), walls);
+            var above = LineOfSight.ShortOfObstacles(eyes.Position, middle + Vector3.Transform(new Vector3(place, ahead), facing), walls);
+            // A straight way down there would end close to whoever sits at a table.
+            return LineOfSight.ShortOfObstacles(above, above - Vector3.UnitY * fall, walls);
         }
 
         int CountInTheWay(Vector3 point) => Parts.Sum(part =>

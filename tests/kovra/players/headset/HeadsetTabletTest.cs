@@ -59,6 +59,13 @@ public sealed class HeadsetTabletTest : IDisposable
         Assert.Equal(tablet, Seen.Position.X - _sara.Eyes.Position.X, 0.02f);
         // It looks as large as ever, and the keyboard fits below it.
         Assert.Equal(tablet / 0.7f, Own.LocalScale.X, 0.05f);
+
+        Take();
+        _sara.Player.ApplyTeleport(new Vector3(-3, 0, 0), false, 0);
+        _room.Frames(3);
+        Assert.Equal(tablet / 0.7f, Own.LocalScale.X, 0.05f);
+        _sara.MoveHand(_sara.Eyes.Position + Vector3.UnitX * 0.8f, seconds: 0.5f);
+        Assert.Equal(1, Own.LocalScale.X, 0.01f);
     }
 
     [Fact]

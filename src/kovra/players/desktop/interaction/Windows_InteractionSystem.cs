@@ -26,7 +26,6 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
     private int combinedLayerMask;
     private SceneObject? currentInteractableObject;
     private SceneObject? currentGrabbableObject;
-    private Windows_IGrabbable? activeGrabbedObject;
     private DrawLineController? _pen;
     private double _grabTime;
     private bool _wasHandedOver;
@@ -41,6 +40,7 @@ public sealed partial class Windows_InteractionSystem : NetworkComponent
     /// <summary>What the user aims at. A thing that somebody holds is no grabbable.</summary>
     [NotInScenes] public Windows_IInteractable? currentInteractable { get; private set; }
     [NotInScenes] public Windows_IGrabbable? currentGrabbable { get; private set; }
+    internal Windows_IGrabbable? activeGrabbedObject { get; private set; }
 
     public bool IsHoldingObject => activeGrabbedObject != null;
 
