@@ -17,12 +17,12 @@ internal static unsafe partial class Assimp
 
     private const string Library = "assimp";
 
-    /// <summary>On Linux the system's own comes first: the packaged one needs a newer C library than many systems have.</summary>
+    /// <summary>The packaged one needs a newer C library than some Linux systems have. There the system's own takes its place.</summary>
     public static void Load()
     {
         var library = (nint)0;
         var assembly = Assembly.GetExecutingAssembly();
-        string[] names = OperatingSystem.IsLinux() ? ["libassimp.so.6", "libassimp.so.5", Library] : [Library];
+        string[] names = OperatingSystem.IsLinux() ? [Library, "libassimp.so.6", "libassimp.so.5"] : [Library];
         if (!names.Any(name => NativeLibrary.TryLoad(name, assembly, null, out library)))
             throw ModelErrors.Refusal(ModelErrors.NoLibrary, OperatingSystem.IsWindows()
                 // The library comes with the program, and this is all that it needs besides.
