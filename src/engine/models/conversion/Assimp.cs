@@ -12,7 +12,7 @@ namespace Kovra.Engine;
 /// </summary>
 internal static unsafe partial class Assimp
 {
-    public const uint Triangulate = 0x8, SmoothNormals = 0x40, LimitBoneWeights = 0x200, SortByPrimitive = 0x8000;
+    public const uint Triangulate = 0x8, SmoothNormals = 0x40, LimitBoneWeights = 0x200, SortByPrimitive = 0x8000, FindLines = 0x10000;
     public const int PointsAndLines = 0x3;
 
     private const string Library = "assimp";

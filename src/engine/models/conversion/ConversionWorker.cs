@@ -33,7 +33,9 @@ internal sealed unsafe class ConversionWorker : IGuardedWorker
         Assimp.SetInteger(options, "PP_SBP_REMOVE", Assimp.PointsAndLines);
         Assimp.SetFloat(options, "PP_GSN_MAX_SMOOTHING_ANGLE", SmoothingAngle);
         // Equal vertices become one as the GLB is written. Asked for here as well, that would be undone there.
-        const uint steps = Assimp.Triangulate | Assimp.SortByPrimitive | Assimp.SmoothNormals | Assimp.LimitBoneWeights;
+        var steps = Assimp.Triangulate | Assimp.SortByPrimitive | Assimp.SmoothNormals | Assimp.LimitBoneWeights;
+        // An OBJ file may have an edge as a face of two corners.
+        if (name.EndsWith(".obj", StringComparison.OrdinalIgnoreCase)) steps |= Assimp.FindLines;
         return Assimp.Read(name, steps, options, readFile);
     }
 
