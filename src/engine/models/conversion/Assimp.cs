@@ -77,12 +77,14 @@ internal static unsafe partial class Assimp
         public uint MeshCount;
         public Mesh** Meshes;
 
-        // A count and an address for each of materials, animations, textures, lights and cameras.
-        public Skipped Contents;
+        public List Materials, Animations, Textures, Lights, Cameras;
         public Metadata* Metadata;
+    }
 
-        [InlineArray(10)]
-        public struct Skipped { public nint Word; }
+    public struct List
+    {
+        public uint Count;
+        public void* Items;
     }
 
     public struct Node
@@ -102,6 +104,9 @@ internal static unsafe partial class Assimp
         // Three counts, the lists of vertices with all that they have, and the faces.
         public Skipped Contents;
         public uint BoneCount;
+
+        /// <summary>Each begins with its name.</summary>
+        public Text** Bones;
 
         [InlineArray(27)]
         public struct Skipped { public nint Word; }
@@ -136,8 +141,17 @@ internal static unsafe partial class Assimp
 
     public struct Text
     {
+        private const int Capacity = 1024;
+
         public int Length;
-        public fixed byte Bytes[1024];
+        public fixed byte Bytes[Capacity];
+
+        public void Append(char letter)
+        {
+            if (Length + 1 >= Capacity) return;
+            Bytes[Length++] = (byte)letter;
+            Bytes[Length] = 0;
+        }
     }
 
     public struct Entry

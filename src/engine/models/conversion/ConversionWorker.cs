@@ -14,6 +14,12 @@ internal sealed unsafe class ConversionWorker : IGuardedWorker
     private const float SmoothingAngle = 50;
     private const float MetresInCentimetre = 0.01f;
 
+    /// <summary>
+    /// Ends the name of every object, since the exporter crashes where a bone has the name of a material. It can go once the avatar
+    /// other-format.fbx, whose head has, is read without it.
+    /// </summary>
+    public const char EndOfName = '\u0001';
+
     public byte[] Answer(byte[] request, Func<string, byte[]?> readFile)
     {
         Assimp.Load();
@@ -22,9 +28,20 @@ internal sealed unsafe class ConversionWorker : IGuardedWorker
         var isFbx = name.EndsWith(".fbx", StringComparison.OrdinalIgnoreCase);
         HiddenParts.Remove(scene);
         var placement = isFbx && scene->Metadata != null ? PlacementOf(*scene->Metadata) : Matrix4x4.Identity;
+        // They would move the top objects in the file's own units and axes.
+        scene->Animations.Count = 0;
+        MarkNames(scene->Root);
+        for (var i = 0u; i < scene->MeshCount; i++)
+            for (var bone = 0u; bone < scene->Meshes[i]->BoneCount; bone++) scene->Meshes[i]->Bones[bone]->Append(EndOfName);
         var glb = Assimp.Export(scene, "glb2", 0);
         if (glb == null) throw new InvalidDataException(ModelErrors.Damaged);
         return [.. MemoryMarshal.AsBytes([placement]), .. new ReadOnlySpan<byte>(glb->Bytes, checked((int)glb->Length))];
+    }
+
+    private static void MarkNames(Assimp.Node* node)
+    {
+        node->Name.Append(EndOfName);
+        for (var i = 0u; i < node->ChildCount; i++) MarkNames(node->Children[i]);
     }
 
     private static Assimp.Scene* Import(string name, Func<string, byte[]?> readFile)
