@@ -91,7 +91,7 @@ public sealed class PilotedProgram : IDisposable
     /// <summary>Ends it as the system does when it shuts down; not on Windows. Gives back its exit code.</summary>
     public int Terminate()
     {
-        using var kill = Process.Start("kill", ["-TERM", $"{_process.Id}"]);
+        using var kill = Process.Start("sh", ["-c", $"kill -TERM {_process.Id}"]);
         return WaitForEnd();
     }
 

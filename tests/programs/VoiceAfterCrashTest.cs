@@ -37,7 +37,7 @@ public sealed class VoiceAfterCrashTest
     private static void Signal(string name, params Child[] programs)
     {
         if (OperatingSystem.IsWindows()) return;
-        using var kill = Process.Start("kill", [$"-{name}", .. programs.Select(program => $"{program.Id}")]);
+        using var kill = Process.Start("sh", ["-c", $"kill -{name} {string.Join(' ', programs.Select(program => program.Id))}"]);
         kill.WaitForExit();
     }
 

@@ -20,7 +20,7 @@ public static class ModelErrors
     public const string UnknownExtension =
         "This model needs an extension of glTF that is not known here. Export it without extensions.";
     public const string Draco =
-        "This model is compressed with Draco, which this device cannot unpack. Export it without compression.";
+        "This model is compressed with Draco, which cannot be unpacked here. Export it without compression.";
     public const string Grey = "It is in the room, but grey. Export it as GLB to keep its colours.";
     public const string NoLibrary = "This kind of model needs a library that this device lacks. GLB works without it.";
 

@@ -222,6 +222,15 @@ public sealed class OlderFormatsTest : IDisposable
         Assert.Equal(4, tile.FindInChildren<MeshRenderer>()!.Mesh!.Positions.Length);
     }
 
+    [Theory]
+    [InlineData("f 1 2 3\nf 1 2\n")]
+    [InlineData("f 1//1 2//1\nf 1//1 2//1 3//1\n")]
+    public void An_obj_file_may_have_edges_as_faces_of_two_corners(string faces)
+    {
+        var frame = Make("v 0 0 0\nv 1 0 0\nv 0 1 0\nvn 0 0 1\n" + faces, "frame.obj");
+        Assert.Equal(3, frame.FindInChildren<MeshRenderer>()!.Mesh!.Triangles[0].Length);
+    }
+
     [Fact]
     public void An_obj_file_without_normals_or_a_last_line_break_keeps_its_edge_and_its_last_face()
     {

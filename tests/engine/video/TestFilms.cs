@@ -27,6 +27,15 @@ internal static class TestFilms
         finally { folder.Delete(recursive: true); }
     }
 
+    /// <summary>As from a phone that was held upright: the picture lies on its side, and the matrix of its track turns it.</summary>
+    public static byte[] TurnedByPlayer(byte[] mp4)
+    {
+        const int matrixInHeader = 44;
+        byte[] quarterTurn = [0, 0, 0, 0, 255, 255, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0], film = [.. mp4];
+        quarterTurn.CopyTo(film, film.AsSpan().IndexOf("tkhd"u8) + matrixInHeader);
+        return film;
+    }
+
     /// <summary>Without byte ranges, which is the harder case.</summary>
     public static LocalServer Serve(byte[] film) => new((_, reply) => reply.Send(200, film));
 

@@ -94,12 +94,12 @@ public sealed class VideoPlayerTest
     [InlineData("mov", "-vf fps=2,scale=63:35 -c:v png", 63, 35, 0.1f, 0.5f)] // Has its index at the end.
     [InlineData("mp4", "-vf setsar=2", 128, 36, 0.1f, 0.5f)]
     [InlineData("mp4", "-vf scale=3840:64,setsar=1", 1920, 32, 0.1f, 0.5f)]
-    [InlineData("mp4", "-c copy -metadata:s:v rotate=90", 36, 64, 0.5f, 0.9f)]
+    [InlineData("mp4", "on its side", 36, 64, 0.5f, 0.9f)]
     public void Other_kinds_of_silent_videos_show_upright_and_end(string ending, string how, int width, int height, float x, float y)
     {
         var redAtLeft = Make("mp4", "-f lavfi -i color=blue:s=64x36:d=2,drawbox=w=16:h=36:c=red:t=fill");
         using var test = new TestWorld();
-        using var service = Serve(Make(ending, $"-i IN {how}", redAtLeft));
+        using var service = Serve(how == "on its side" ? TurnedByPlayer(redAtLeft) : Make(ending, $"-i IN {how}", redAtLeft));
         var player = Prepared(test.World, service.Address);
         Assert.Equal((width, height, false), (player.Texture!.Width, player.Texture.Height, player.HasSound));
         Assert.Equal(("red", "blue"), (ColourOf(player.Texture, x, y), ColourOf(player.Texture, 1 - x, 1 - y)));

@@ -6,7 +6,7 @@ namespace Kovra.Tests.Scripting;
 public sealed class LanguageTest
 {
     private const string RealLua = "/usr/bin/lua5.2";
-    private const string ForeignLibrary = "/usr/share/lua/5.2/dkjson.lua";
+    private const string ForeignLibrary = "/usr/share/lua/5.1/dkjson.lua";
 
     private const string Opening = """
         local lines = {}

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kovra.Engine;
+using Kovra.Tests.Scripting;
 
 namespace Kovra.Tests;
 
@@ -131,15 +132,14 @@ public sealed class HearingTest
     [Fact]
     public void The_diagnosis_is_silent_until_it_is_switched_on()
     {
-        using var room = new TestRoom(scene: () =>
-        {
-            new SceneObject("Audio").Add<VoiceRoomAudioSettings>().SceneObject.Add<VoiceZoneDebugHud>();
-            new SceneObject("Circle").Add<VoiceZone>();
-        });
+        using var room = new TestRoom(scene: () => Scripts.Make("""
+              - { name: Audio, VoiceRoomAudioSettings:, VoiceZoneDebugHud: }
+              - { name: Circle, VoiceZone: }
+            """, World.Current.Scenes.Active));
         var (mina, _) = (room.Enter(), room.Enter("Jonas"));
         mina.Tap(Key.F9);
         Assert.False(room.Logged("[VoiceZone]"));
-        VoiceZoneDebug.SetEnabled(true);
+        mina.Do(() => VoiceZoneDebugHud.Instance!.isOn = true);
         try { mina.Tap(Key.F9); }
         finally { VoiceZoneDebug.SetEnabled(false); }
         Assert.True(room.Logged("zoneId=1 effective=1 playbackOk=True hear=HEAR"));

@@ -12,17 +12,17 @@ namespace Kovra.Engine;
 /// </summary>
 internal static unsafe partial class Assimp
 {
-    public const uint Triangulate = 0x8, SmoothNormals = 0x40, LimitBoneWeights = 0x200, SortByPrimitive = 0x8000;
+    public const uint Triangulate = 0x8, SmoothNormals = 0x40, LimitBoneWeights = 0x200, SortByPrimitive = 0x8000, FindLines = 0x10000;
     public const int PointsAndLines = 0x3;
 
     private const string Library = "assimp";
 
-    /// <summary>On Linux the system's own comes first: the packaged one needs a newer C library than many systems have.</summary>
+    /// <summary>The packaged one needs a newer C library than some Linux systems have. There the system's own takes its place.</summary>
     public static void Load()
     {
         var library = (nint)0;
         var assembly = Assembly.GetExecutingAssembly();
-        string[] names = OperatingSystem.IsLinux() ? ["libassimp.so.6", "libassimp.so.5", Library] : [Library];
+        string[] names = OperatingSystem.IsLinux() ? [Library, "libassimp.so.6", "libassimp.so.5"] : [Library];
         if (!names.Any(name => NativeLibrary.TryLoad(name, assembly, null, out library)))
             throw ModelErrors.Refusal(ModelErrors.NoLibrary, OperatingSystem.IsWindows()
                 // The library comes with the program, and this is all that it needs besides.
@@ -77,12 +77,14 @@ internal static unsafe partial class Assimp
         public uint MeshCount;
         public Mesh** Meshes;
 
-        // A count and an address for each of materials, animations, textures, lights and cameras.
-        public Skipped Contents;
+        public List Materials, Animations, Textures, Lights, Cameras;
         public Metadata* Metadata;
+    }
 
-        [InlineArray(10)]
-        public struct Skipped { public nint Word; }
+    public struct List
+    {
+        public uint Count;
+        public void* Items;
     }
 
     public struct Node
@@ -102,6 +104,9 @@ internal static unsafe partial class Assimp
         // Three counts, the lists of vertices with all that they have, and the faces.
         public Skipped Contents;
         public uint BoneCount;
+
+        /// <summary>Each begins with its name.</summary>
+        public Text** Bones;
 
         [InlineArray(27)]
         public struct Skipped { public nint Word; }
@@ -136,8 +141,17 @@ internal static unsafe partial class Assimp
 
     public struct Text
     {
+        private const int Capacity = 1024;
+
         public int Length;
-        public fixed byte Bytes[1024];
+        public fixed byte Bytes[Capacity];
+
+        public void Append(char letter)
+        {
+            if (Length + 1 >= Capacity) return;
+            Bytes[Length++] = (byte)letter;
+            Bytes[Length] = 0;
+        }
     }
 
     public struct Entry

@@ -14,6 +14,12 @@ internal sealed unsafe class ConversionWorker : IGuardedWorker
     private const float SmoothingAngle = 50;
     private const float MetresInCentimetre = 0.01f;
 
+    /// <summary>
+    /// Ends the name of every object, since the exporter crashes where a bone has the name of a material. It can go once the avatar
+    /// other-format.fbx, whose head has, is read without it.
+    /// </summary>
+    public const char EndOfName = '\u0001';
+
     public byte[] Answer(byte[] request, Func<string, byte[]?> readFile)
     {
         Assimp.Load();
@@ -22,9 +28,20 @@ internal sealed unsafe class ConversionWorker : IGuardedWorker
         var isFbx = name.EndsWith(".fbx", StringComparison.OrdinalIgnoreCase);
         HiddenParts.Remove(scene);
         var placement = isFbx && scene->Metadata != null ? PlacementOf(*scene->Metadata) : Matrix4x4.Identity;
+        // They would move the top objects in the file's own units and axes.
+        scene->Animations.Count = 0;
+        MarkNames(scene->Root);
+        for (var i = 0u; i < scene->MeshCount; i++)
+            for (var bone = 0u; bone < scene->Meshes[i]->BoneCount; bone++) scene->Meshes[i]->Bones[bone]->Append(EndOfName);
         var glb = Assimp.Export(scene, "glb2", 0);
         if (glb == null) throw new InvalidDataException(ModelErrors.Damaged);
         return [.. MemoryMarshal.AsBytes([placement]), .. new ReadOnlySpan<byte>(glb->Bytes, checked((int)glb->Length))];
+    }
+
+    private static void MarkNames(Assimp.Node* node)
+    {
+        node->Name.Append(EndOfName);
+        for (var i = 0u; i < node->ChildCount; i++) MarkNames(node->Children[i]);
     }
 
     private static Assimp.Scene* Import(string name, Func<string, byte[]?> readFile)
@@ -33,7 +50,9 @@ internal sealed unsafe class ConversionWorker : IGuardedWorker
         Assimp.SetInteger(options, "PP_SBP_REMOVE", Assimp.PointsAndLines);
         Assimp.SetFloat(options, "PP_GSN_MAX_SMOOTHING_ANGLE", SmoothingAngle);
         // Equal vertices become one as the GLB is written. Asked for here as well, that would be undone there.
-        const uint steps = Assimp.Triangulate | Assimp.SortByPrimitive | Assimp.SmoothNormals | Assimp.LimitBoneWeights;
+        var steps = Assimp.Triangulate | Assimp.SortByPrimitive | Assimp.SmoothNormals | Assimp.LimitBoneWeights;
+        // An OBJ file may have an edge as a face of two corners.
+        if (name.EndsWith(".obj", StringComparison.OrdinalIgnoreCase)) steps |= Assimp.FindLines;
         return Assimp.Read(name, steps, options, readFile);
     }
 

@@ -15,11 +15,10 @@ internal static class ModelConverter
     {
         var isObj = file.Ending == ".obj";
         var gltf = Convert(file, Path.GetFileName(file.Name), isObj ? AsPlainLines(data) : WithReadableVisibility(data), cancellation);
+        foreach (var thing in gltf.Json.Objects("nodes")) thing["name"] = ((string)thing["name"]!).TrimEnd(ConversionWorker.EndOfName);
         Dissolve(TopOf(gltf), gltf);
         PivotObjects.Fold(gltf.Json);
         gltf.IsFromOlderFormat = true;
-        // They would move the top objects in the file's own units and axes.
-        gltf.Json.Remove("animations");
         foreach (var material in gltf.Json.Objects("materials"))
         {
             DropMissingPictures(material, gltf, file.Name);

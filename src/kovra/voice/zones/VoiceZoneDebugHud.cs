@@ -1,8 +1,8 @@
 using Kovra.Engine;
 using Kovra.Netcode;
 
-/// <summary>Shows a room's author who is in which zone. Silent unless <see cref="VoiceZoneDebug.Enabled"/>.</summary>
-[OnlyOne]
+/// <summary>For whoever builds a room with talking circles: once on, it shows who is in which, and F9 writes more to the log.</summary>
+[OnlyOne, OpenToScripts(CanBeAdded = false), OpenToPacks]
 public sealed class VoiceZoneDebugHud : Behaviour, IDebugPanel
 {
     private const float Margin = 10, Width = 520, MostHeight = 600, LineHeight = 32;
@@ -12,6 +12,8 @@ public sealed class VoiceZoneDebugHud : Behaviour, IDebugPanel
     public float statusInterval = 2;
 
     private double _nextStatus;
+
+    public bool isOn { get => VoiceZoneDebug.Enabled; set => VoiceZoneDebug.SetEnabled(value); }
 
     public static VoiceZoneDebugHud? Instance => SceneSingleton.Get<VoiceZoneDebugHud>();
 
@@ -42,7 +44,7 @@ public sealed class VoiceZoneDebugHud : Behaviour, IDebugPanel
         }
     }
 
-    public void ShowDebugPanel(DebugPanel panel)
+    void IDebugPanel.ShowDebugPanel(DebugPanel panel)
     {
         if (!VoiceZoneDebug.Enabled || !showOnScreenHud || FirstPersonPlayer.HasOwnTabletOut) return;
         var lines = PanelLines().Take((int)((MostHeight - 2 * Margin) / LineHeight)).ToList();

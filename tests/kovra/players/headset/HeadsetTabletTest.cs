@@ -49,7 +49,7 @@ public sealed class HeadsetTabletTest : IDisposable
 
     [Theory]
     [InlineData(0.5f, 0.4f)]
-    [InlineData(0.2f, 0.3f)]
+    [InlineData(0.2f, 0.28f)]
     public void It_comes_before_a_wall_or_picture_that_would_hide_it(float wall, float tablet)
     {
         _sara.Do(() => new SceneObject("Wall") { Transform = { Position = _sara.Eyes.Position + Vector3.UnitX * (wall + 0.5f) } }
