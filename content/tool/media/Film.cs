@@ -51,7 +51,7 @@ internal sealed record Film(int Width, int Height, int PicturesPerSecond, Tune T
         catch (Win32Exception)
         {
             if (Interlocked.Exchange(ref _wasMissed, 1) == 0)
-                Console.WriteLine("The sample videos are left out: ffmpeg is not installed. Once it is, the next start makes them.");
+                Console.WriteLine("Without ffmpeg there are no sample videos; once it is installed, the next start makes them.");
             return null;
         }
     }
