@@ -1,5 +1,7 @@
 # The test command on Windows; the same as ./test elsewhere.
 Set-Location "$PSScriptRoot/.."
+# As in run.cmd.
+if (-not $env:DOTNET_ROOT) { $env:DOTNET_ROOT = Split-Path (Get-Command dotnet).Source }
 dotnet build Kovra.slnx -c Release -v quiet --nologo
 if ($LASTEXITCODE -ne 0) { exit 1 }
 & ".build/bin/Kovra.ContentTool/release/Kovra.ContentTool" | Out-Host

@@ -21,11 +21,15 @@ internal sealed class ContentBuild(Places places, Maker[] makers)
     {
         var folder = Path.Combine(places.Output, maker.Folder);
         var stamp = Stamps.Of(maker.Sources.Select(source => Path.Combine(places.Sources, source)));
-        if (stamps.IsCurrent(maker.Folder, stamp) && Directory.Exists(folder)) return;
+        var isComplete = maker.IsComplete;
+        // What was left out is made as soon as that can be done, and until then nothing is made again.
+        var stampOfRest = $"{stamp} without {maker.Program}";
+        var isCurrent = stamps.IsCurrent(maker.Folder, stamp) || !isComplete && stamps.IsCurrent(maker.Folder, stampOfRest);
+        if (isCurrent && Directory.Exists(folder)) return;
         Clear(maker.Folder, stamps);
         Directory.CreateDirectory(folder);
         maker.Make(folder);
-        stamps.Keep(maker.Folder, stamp);
+        stamps.Keep(maker.Folder, isComplete ? stamp : stampOfRest);
         Console.WriteLine($"Made {maker.Folder}.");
     }
 

@@ -23,5 +23,12 @@ internal abstract class Maker
     /// </summary>
     public abstract string[] Sources { get; }
 
+    /// <summary>A program that it can do without, at the price of something that it leaves out; null for most.</summary>
+    public virtual string? Program => null;
+
+    /// <summary>Whether it has all that it takes to leave nothing out.</summary>
+    public bool IsComplete => Program == null || (Environment.GetEnvironmentVariable("PATH") ?? "").Split(Path.PathSeparator)
+        .Any(folder => File.Exists(Path.Join(folder, OperatingSystem.IsWindows() ? $"{Program}.exe" : Program)));
+
     public abstract void Make(string folder);
 }

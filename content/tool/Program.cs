@@ -19,6 +19,11 @@ if (args.Any(argument => argument != "--fresh"))
         """);
     return 1;
 }
+if (!PictureFile.IsUsable(writes: true, out var trouble))
+{
+    Console.Error.WriteLine(trouble);
+    return 1;
+}
 Log.ToConsole = false; // Mistakes are listed at the end, each once.
 var watch = Stopwatch.StartNew();
 var mistakes = new ContentBuild(Places.Find(), [.. Maker.All]).Run(fresh);

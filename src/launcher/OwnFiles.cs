@@ -13,9 +13,11 @@ public static class OwnFiles
         using var backend = new HttpClient { BaseAddress = new Uri(backendAddress) };
         var signIn = new FormUrlEncodedContent([new("mobileNumber", DemoPerson.Mina.Number), new("password", DemoPerson.Password)]);
         var token = (string)Post(backend, "login", signIn)["data"]!["token"]!;
-        foreach (var file in files)
+        // "run" notes where it was called, and goes to its own folder.
+        var folder = Environment.GetEnvironmentVariable("CALLED_FROM") ?? Environment.CurrentDirectory;
+        foreach (var file in files.Select(name => Path.GetFullPath(name, folder)))
         {
-            if (!File.Exists(file)) throw new LaunchException($"There is no file {Path.GetFullPath(file)}.");
+            if (!File.Exists(file)) throw new LaunchException($"There is no file {file}.");
             Add(backend, token, file);
             Console.WriteLine($"Everybody has {Path.GetFileName(file)} now. On the tablet, open Files and press the round arrow.");
         }

@@ -186,6 +186,37 @@ public sealed class ContentToolTest : IDisposable
         Assert.Contains("\"Stool\"", Assert.Single(new ContentBuild(_places, []).Run(fresh: false)));
     }
 
+    [Fact]
+    public void What_a_maker_left_out_for_want_of_a_program_is_made_once_that_is_installed()
+    {
+        _joiner.Saw = "saw";
+        var tools = Directory.CreateDirectory(Path.Combine(_places.Root, "tools")).FullName;
+        using var path = new SearchPath(tools);
+        Assert.Empty(Build());
+        Assert.Empty(Build());
+        Assert.Equal(1, _joiner.TimesAtWork);
+
+        var saw = Path.Combine(tools, OperatingSystem.IsWindows() ? "saw.exe" : "saw");
+        File.WriteAllText(saw, "");
+        Assert.Empty(Build());
+        File.Delete(saw);
+        Assert.Empty(Build());
+        Assert.Equal(2, _joiner.TimesAtWork);
+    }
+
+    /// <summary>All of Kovra's own content, since any document may name a film.</summary>
+    [Fact]
+    public void Everything_is_packed_on_a_machine_without_ffmpeg()
+    {
+        var own = Places.Find();
+        Directory.Delete(_places.Sources, recursive: true);
+        foreach (var part in (string[])["packs", "resources"]) Copy(Path.Combine(own.Sources, part), Path.Combine(_places.Sources, part));
+        var makers = Maker.All.Select(maker => maker.Program == "ffmpeg" ? maker : new Storeman(own, maker));
+        using var path = new SearchPath("");
+        Assert.Empty(new ContentBuild(_places, [.. makers]).Run(fresh: false));
+        Assert.True(File.Exists(_places.Catalog));
+    }
+
     /// <summary>Rooms name the objects of a model, and some of those names hold numbers.</summary>
     [Fact]
     public void A_model_is_the_same_where_people_write_numbers_with_a_comma()
@@ -212,13 +243,48 @@ public sealed class ContentToolTest : IDisposable
         [.. new DirectoryInfo(folder).GetFiles("*", SearchOption.AllDirectories)
             .Select(file => (file.Name, file.LastWriteTimeUtc)).Order()];
 
+    private static void Copy(string from, string to)
+    {
+        foreach (var file in Directory.EnumerateFiles(from, "*", SearchOption.AllDirectories))
+        {
+            var copy = Path.Combine(to, Path.GetRelativePath(from, file));
+            Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
+            File.Copy(file, copy);
+        }
+    }
+
     /// <summary>Makes a template from its plan.</summary>
     private sealed class Joiner : Maker
     {
+        public string? Saw { get; set; }
+        public int TimesAtWork { get; private set; }
+
         public override string Folder => "packs/stools";
         public override string[] Sources => ["joinery"];
+        public override string? Program => Saw;
 
-        public override void Make(string folder) =>
+        public override void Make(string folder)
+        {
+            TimesAtWork++;
             File.Copy(Path.Combine(folder, "../../../../content/joinery/plan.txt"), Path.Combine(folder, "Stool.template.yaml"));
+        }
+    }
+
+    /// <summary>Fetches what another maker has made already.</summary>
+    private sealed class Storeman(Places store, Maker other) : Maker
+    {
+        public override string Folder => other.Folder;
+        public override string[] Sources => [];
+        public override void Make(string folder) => Copy(Path.Combine(store.Output, Folder), folder);
+    }
+
+    /// <summary>Where this process finds programs meanwhile.</summary>
+    private sealed class SearchPath : IDisposable
+    {
+        private readonly string? _usual = Environment.GetEnvironmentVariable("PATH");
+
+        public SearchPath(string folders) => Environment.SetEnvironmentVariable("PATH", folders);
+
+        public void Dispose() => Environment.SetEnvironmentVariable("PATH", _usual);
     }
 }

@@ -14,7 +14,8 @@ public sealed class OwnFilesTest
         File.WriteAllBytes(photo, [0xFF, 0xD8]);
         using (var file = File.Create(film)) file.SetLength(70 << 20);
 
-        OwnFiles.Add(backend.Address, photo);
+        Environment.SetEnvironmentVariable("CALLED_FROM", folder.FullName);
+        OwnFiles.Add(backend.Address, Path.GetFileName(photo));
         Assert.Equal("تعطیلات.JPEG", NewestFileOfNewcomer(backend.Address));
         Assert.Contains("too large", Assert.Throws<LaunchException>(() => OwnFiles.Add(backend.Address, film)).Message);
         folder.Delete(recursive: true);

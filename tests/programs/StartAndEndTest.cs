@@ -54,6 +54,19 @@ public sealed class StartAndEndTest
     }
 
     [Fact]
+    public void Without_any_font_the_client_says_so_in_one_sentence_and_ends()
+    {
+        Assert.SkipUnless(OperatingSystem.IsLinux(), "Elsewhere a test cannot take the fonts away.");
+        var noFonts = Path.GetTempFileName();
+        File.WriteAllText(noFonts, "<fontconfig/>");
+        using var client = new PilotedProgram("client", settings: ("FONTCONFIG_FILE", noFonts));
+        Assert.Equal(1, client.WaitForEnd());
+        Assert.EndsWith("Kovra finds no font on this machine; on Debian and Ubuntu, fonts-noto-core brings one.",
+            Assert.Single(client.LogText.Split('\n')));
+        File.Delete(noFonts);
+    }
+
+    [Fact]
     public void A_misspelt_setting_is_named_with_the_right_one()
     {
         using var client = new PilotedProgram("client", settings: ("KOVRA_NETLOSS", "5"));

@@ -15,10 +15,8 @@ internal sealed record Film(int Width, int Height, int PicturesPerSecond, Tune T
     /// <summary>Is told how far the film has come, 0 to 1.</summary>
     public required Action<Brush, float> PaintMoment { get; init; }
 
-    public static void Save(string file, byte[]? film)
-    {
-        if (film != null) File.WriteAllBytes(file, film);
-    }
+    /// <summary>An empty file stands in for a film that could not be made: documents name it, and a player says what is missing.</summary>
+    public static void Save(string file, byte[]? film) => File.WriteAllBytes(file, film ?? []);
 
     /// <summary>An MP4 file; null on a machine without ffmpeg.</summary>
     public byte[]? Encode()
@@ -53,8 +51,7 @@ internal sealed record Film(int Width, int Height, int PicturesPerSecond, Tune T
         catch (Win32Exception)
         {
             if (Interlocked.Exchange(ref _wasMissed, 1) == 0)
-                Console.WriteLine(
-                    "The sample videos are left out: ffmpeg is not installed. Once it is, \"./run content --fresh\" makes them.");
+                Console.WriteLine("Without ffmpeg there are no sample videos; once it is installed, the next start makes them.");
             return null;
         }
     }

@@ -5,6 +5,7 @@ internal sealed class MediaSamples : Maker
 {
     public override string Folder => "served/media";
     public override string[] Sources => ["tool/media", "tool/lobby"];
+    public override string Program => "ffmpeg";
 
     public override void Make(string folder)
     {
@@ -30,6 +31,7 @@ internal sealed class ShippedMedia : Maker
 
     public override string Folder => "resources/media";
     public override string[] Sources => ["tool/media", "tool/lobby"];
+    public override string Program => "ffmpeg";
 
     public override void Make(string folder) =>
         Parallel.Invoke(() => Write(folder), () => Film.Save(Path.Combine(folder, "tablet-tutorial.mp4"), TabletTutorial.Film()));

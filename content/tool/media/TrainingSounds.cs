@@ -38,7 +38,7 @@ internal static class TrainingSounds
         catch (Win32Exception)
         {
             if (file.Contains(Sentences[0].Name))
-                Console.WriteLine("The Workshop has no voice: flite is not installed. Once it is, \"./run content --fresh\" gives it one.");
+                Console.WriteLine("Without flite the Workshop has no voice; once it is installed, the next start gives it one.");
         }
         new Tune(words.Count(letter => letter == ' ') * SecondsPerWord).Play(0.14f, 1, 0.25f, 7, 12, 16).Save(file);
     }

@@ -8,6 +8,10 @@ public sealed class Recogniser(bool scripted)
     public const string Missing = "Without pocketsphinx-en-us, characters do not hear what is said, but questions from a script.";
 
     private const string Library = "libpocketsphinx.so.3", BaseLibrary = "libsphinxbase.so.3";
+
+    /// <summary>Newer systems have this one alone in the place of both, with the same calls.</summary>
+    private const string NewLibrary = "libpocketsphinx.so.5";
+
     private const string Model = "/usr/share/pocketsphinx/model/en-us";
     private const int ModelRate = 16_000;
 
@@ -18,7 +22,10 @@ public sealed class Recogniser(bool scripted)
     private readonly Lazy<Task<nint>> _decoder = new(() => Task.Run(Load));
     private int _scriptLine = -1;
 
-    public bool IsReal { get; } = !scripted && Directory.Exists(Model) && NativeLibrary.TryLoad(Library, out _);
+    static Recogniser() =>
+        NativeLibrary.SetDllImportResolver(typeof(Recogniser).Assembly, static (name, _, _) => Find(name, out var found) ? found : 0);
+
+    public bool IsReal { get; } = !scripted && Directory.Exists(Model) && Find(Library, out _);
 
     /// <summary>A question is on its way: the model can load meanwhile.</summary>
     public void Prepare() => _ = IsReal ? _decoder.Value : null;
@@ -41,6 +48,9 @@ public sealed class Recogniser(bool scripted)
             return Marshal.PtrToStringUTF8(ps_get_hyp(decoder, out _)) ?? "";
         }
     }
+
+    private static bool Find(string name, out nint found) =>
+        NativeLibrary.TryLoad(NewLibrary, out found) || NativeLibrary.TryLoad(name, out found);
 
     private static nint Load()
     {

@@ -13,13 +13,21 @@ public static class PictureFile
     /// <summary>
     /// False on a machine that lacks what the library behind this needs. Models hold pictures, so without it a room has no floor.
     /// </summary>
-    public static bool IsUsable(out string trouble)
+    /// <param name="writes">Whether there are to be letters as well, which take a font.</param>
+    public static bool IsUsable(bool writes, out string trouble)
     {
         trouble = "";
-        try { using var _ = new SKBitmap(1, 1); }
+        try
+        {
+            if (writes && SKFontManager.Default.MatchCharacter('a') == null)
+                trouble = "Kovra finds no font on this machine; on Debian and Ubuntu, fonts-noto-core brings one.";
+            else new SKBitmap(1, 1).Dispose();
+        }
         catch (TypeInitializationException failure)
         {
-            trouble = $"No picture can be read on this machine. {failure.GetBaseException().Message}";
+            // On Linux the first line is general advice, and the second names what is missing.
+            var reasons = failure.GetBaseException().Message.Split('\n');
+            trouble = $"Kovra cannot draw on this machine: {reasons.ElementAtOrDefault(1) ?? reasons[0]}";
         }
         return trouble == "";
     }

@@ -25,7 +25,7 @@ public static class Launch
         }
         foreach (var remark in settings.Remarks) Log.Warning(remark);
         Http.PlainHosts = settings.PlainHttp.Split(',', StringSplitOptions.TrimEntries | StringSplitOptions.RemoveEmptyEntries);
-        if (!PictureFile.IsUsable(out var trouble))
+        if (!PictureFile.IsUsable(settings.Display != DisplayKind.None, out var trouble))
         {
             Log.Error(trouble);
             return 1;

@@ -2,7 +2,7 @@ namespace Kovra.Engine;
 
 /// <summary>
 /// Windows moves and deletes no file that somebody has open, and virus scanners open every new one for a moment; so there it may
-/// take several tries.
+/// take several tries. Some, such as backups, let nobody even read it meanwhile.
 /// </summary>
 internal static class FileMoves
 {
@@ -12,6 +12,13 @@ internal static class FileMoves
     public static void Replace(string path, string finished) => Try(() => File.Move(finished, path, overwrite: true));
 
     public static void Delete(string path) => Try(() => File.Delete(path));
+
+    public static byte[] Read(string path)
+    {
+        byte[] bytes = [];
+        Try(() => bytes = File.ReadAllBytes(path));
+        return bytes;
+    }
 
     private static void Try(Action change)
     {

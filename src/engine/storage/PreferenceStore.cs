@@ -15,11 +15,12 @@ public sealed class PreferenceStore
         if (!File.Exists(path)) return;
         try
         {
-            var bytes = File.ReadAllBytes(path);
+            var bytes = FileMoves.Read(path);
             if (!Utf8.IsValid(bytes)) throw new JsonException("It is no text.");
             _values = JsonSerializer.Deserialize<Dictionary<string, JsonElement>>(bytes) ?? [];
         }
-        catch (Exception failure) when (failure is JsonException or IOException or UnauthorizedAccessException)
+        catch (IOException failure) { Log.Warning($"The preferences cannot be read now and count as missing. {failure.Message}"); }
+        catch (Exception failure) when (failure is JsonException or UnauthorizedAccessException)
         {
             Log.Warning($"The preferences were damaged and start anew; the old file is {PrivateFiles.SetAside(path)}. {failure.Message}");
         }

@@ -36,7 +36,7 @@ public sealed class SaveStore : IDisposable
         lock (_lock) return _waiting.ContainsKey(key) || File.Exists(FileOf(key));
     }
 
-    /// <summary>The stored value; the fallback when there is none, or one of another type.</summary>
+    /// <summary>The stored value; the fallback when there is none, one of another type, or one that cannot be read now.</summary>
     [return: NotNullIfNotNull(nameof(fallback))]
     public T? Load<T>(string key, T? fallback = default)
     {
@@ -45,12 +45,17 @@ public sealed class SaveStore : IDisposable
             if (!Exists(key)) return fallback;
             try
             {
-                var text = _waiting.GetValueOrDefault(key) ?? File.ReadAllBytes(FileOf(key));
+                var text = _waiting.GetValueOrDefault(key) ?? FileMoves.Read(FileOf(key));
                 return JsonSerializer.Deserialize<T>(text, StoredJson.Options) ?? fallback;
             }
             catch (JsonException failure)
             {
                 Log.Warning($"The saved value \"{key}\" is no {typeof(T).Name} and counts as missing. {failure.Message}");
+                return fallback;
+            }
+            catch (Exception failure) when (failure is IOException or UnauthorizedAccessException)
+            {
+                Log.Warning($"The saved value \"{key}\" cannot be read now and counts as missing. {failure.Message}");
                 return fallback;
             }
         }

@@ -120,6 +120,23 @@ public sealed class StoresTest : IDisposable
     }
 
     [Fact]
+    public void What_another_program_holds_counts_as_missing_until_it_lets_go()
+    {
+        using (var data = Open())
+        {
+            data.Saves.Save("Port", 7777);
+            data.Preferences.Set("Upload", 1);
+            data.Preferences.Save();
+        }
+        string[] files = [Assert.Single(SaveFiles("Port-*")), Path.Combine(_folder.FullName, "preferences.json")];
+        var holds = Array.ConvertAll(files, file => new FileStream(file, FileMode.Open, FileAccess.Read, FileShare.None));
+        using (var data = Open()) Assert.Equal((1, 7), (data.Saves.Load("Port", 1), data.Preferences.Get("Upload", 7)));
+        Assert.Equal(2, _warnings.Count);
+        Array.ForEach(holds, hold => hold.Dispose());
+        using (var data = Open()) Assert.Equal((7777, 1), (data.Saves.Load("Port", 1), data.Preferences.Get("Upload", 7)));
+    }
+
+    [Fact]
     public void A_full_disk_stops_nobody_and_gets_the_values_when_it_has_room()
     {
         Assert.SkipUnless(OperatingSystem.IsLinux(), "Only some systems can be told that a disk is full.");

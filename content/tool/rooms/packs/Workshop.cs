@@ -16,6 +16,7 @@ internal sealed class Workshop() : ModelMaker("workshop")
     private static readonly float Slope = MathF.Atan2(Ridge - Eaves, Side) * Rotation.ToDegrees;
 
     public override string[] Sources => [.. base.Sources, "tool/media"];
+    public override string Program => "flite";
 
     public override void Make(string folder)
     {
