@@ -13,12 +13,12 @@ public sealed class DataFolder : IDisposable
         Path = path;
         _claim = claim;
         Saves = new SaveStore(System.IO.Path.Combine(path, "saves"));
-        Preferences = new PreferenceStore(System.IO.Path.Combine(path, "preferences.json"));
+        Preferences = new SaveStore(System.IO.Path.Combine(path, "preferences"));
     }
 
     public string Path { get; }
     public SaveStore Saves { get; }
-    public PreferenceStore Preferences { get; }
+    public SaveStore Preferences { get; }
 
     /// <summary>Fails with a sentence for the user when another process has the folder, or when it cannot be written.</summary>
     public static DataFolder Open(string path)
@@ -53,6 +53,7 @@ public sealed class DataFolder : IDisposable
     public void Dispose()
     {
         Saves.Dispose();
+        Preferences.Dispose();
         _claim.Dispose();
     }
 }

@@ -47,12 +47,4 @@ internal static class PrivateFiles
     {
         foreach (var file in Directory.GetFiles(folder, "*" + Unfinished)) FileMoves.Delete(file);
     }
-
-    /// <summary>Moves a file that makes no sense out of the way, so that nothing in it is lost for good.</summary>
-    public static string SetAside(string path)
-    {
-        var aside = $"{path}.damaged-{DateTime.UtcNow:yyyyMMdd-HHmmss}";
-        FileMoves.Replace(aside, path);
-        return aside;
-    }
 }

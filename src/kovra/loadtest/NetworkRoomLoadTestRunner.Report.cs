@@ -147,9 +147,9 @@ public sealed partial class NetworkRoomLoadTestRunner
             var service = world.Settings.StandIns is { Length: > 0 } standIns ? standIns : UsualResultsService;
             benchmarkApiUrl = service.TrimEnd('/') + ResultsPath;
         }
-        benchmarkApiUrl = world.Data.Preferences.Get(UrlKey, benchmarkApiUrl);
+        benchmarkApiUrl = world.Data.Preferences.Load(UrlKey, benchmarkApiUrl);
         benchmarkApiKey = world.Data.Saves.Load(ApiKeyKey, benchmarkApiKey);
-        uploadToDocsApi = world.Data.Preferences.Get(UploadKey, Digit(uploadToDocsApi)) == 1;
+        uploadToDocsApi = world.Data.Preferences.Load(UploadKey, Digit(uploadToDocsApi)) == 1;
         (_benchmarkApiUrlText, _benchmarkApiKeyText) = (benchmarkApiUrl, benchmarkApiKey);
         _stored = (uploadToDocsApi, benchmarkApiUrl, benchmarkApiKey);
     }
@@ -161,9 +161,8 @@ public sealed partial class NetworkRoomLoadTestRunner
         if (_stored == (uploadToDocsApi, benchmarkApiUrl, benchmarkApiKey)) return;
         _stored = (uploadToDocsApi, benchmarkApiUrl, benchmarkApiKey);
         var (preferences, saves) = (SceneObject.World.Data.Preferences, SceneObject.World.Data.Saves);
-        preferences.Set(UploadKey, Digit(uploadToDocsApi));
-        preferences.Set(UrlKey, benchmarkApiUrl);
-        preferences.Save();
+        preferences.Save(UploadKey, Digit(uploadToDocsApi));
+        preferences.Save(UrlKey, benchmarkApiUrl);
         if (benchmarkApiKey == "") saves.Delete(ApiKeyKey);
         else saves.Save(ApiKeyKey, benchmarkApiKey);
     }

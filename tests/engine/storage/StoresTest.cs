@@ -65,25 +65,21 @@ public sealed class StoresTest : IDisposable
         Assert.Equal(keys.Length, SaveFiles("*.json").Select(Path.GetFileName).Distinct(StringComparer.OrdinalIgnoreCase).Count());
     }
 
-    [Theory]
-    [InlineData("Name-*.json")]
-    [InlineData("preferences.json")]
-    public void No_damaged_byte_anywhere_in_a_file_is_fatal(string name)
+    [Fact]
+    public void No_damaged_byte_anywhere_in_a_file_is_fatal()
     {
         using (var data = Open())
         {
             data.Saves.Save("Name", "Mina");
-            data.Preferences.Set("Name", "Mina");
-            data.Preferences.Save();
+            data.Preferences.Save("Name", "Mina");
         }
-        var path = Assert.Single(_folder.GetFiles(name, SearchOption.AllDirectories)).FullName;
+        var path = Assert.Single(SaveFiles("Name-*"));
         var whole = File.ReadAllBytes(path);
         for (var place = 0; place < whole.Length; place++)
         {
             File.WriteAllBytes(path, [.. whole[..place], 0xFF, .. whole[(place + 1)..]]);
             using var data = Open();
-            Assert.Contains(data.Saves.Load("Name", "") + data.Preferences.Get("Name", ""), new[] { "Mina", "MinaMina" });
-            data.Preferences.Save();
+            Assert.Contains(data.Saves.Load("Name", "") + data.Preferences.Load("Name", ""), new[] { "Mina", "MinaMina" });
         }
     }
 
@@ -122,18 +118,12 @@ public sealed class StoresTest : IDisposable
     [Fact]
     public void What_another_program_holds_counts_as_missing_until_it_lets_go()
     {
-        using (var data = Open())
-        {
-            data.Saves.Save("Port", 7777);
-            data.Preferences.Set("Upload", 1);
-            data.Preferences.Save();
-        }
-        string[] files = [Assert.Single(SaveFiles("Port-*")), Path.Combine(_folder.FullName, "preferences.json")];
-        var holds = Array.ConvertAll(files, file => new FileStream(file, FileMode.Open, FileAccess.Read, FileShare.None));
-        using (var data = Open()) Assert.Equal((1, 7), (data.Saves.Load("Port", 1), data.Preferences.Get("Upload", 7)));
-        Assert.Equal(2, _warnings.Count);
-        Array.ForEach(holds, hold => hold.Dispose());
-        using (var data = Open()) Assert.Equal((7777, 1), (data.Saves.Load("Port", 1), data.Preferences.Get("Upload", 7)));
+        using var data = Open();
+        data.Saves.Save("Port", 7777);
+        using (new FileStream(Assert.Single(SaveFiles("Port-*")), FileMode.Open, FileAccess.Read, FileShare.None))
+            Assert.Equal(1, data.Saves.Load("Port", 1));
+        Assert.Contains("cannot be read now", Assert.Single(_warnings));
+        Assert.Equal(7777, data.Saves.Load("Port", 1));
     }
 
     [Fact]
@@ -186,26 +176,15 @@ public sealed class StoresTest : IDisposable
     }
 
     [Fact]
-    public void Preferences_reach_the_disk_when_saved()
+    public void Preferences_are_kept_apart_from_the_saves()
     {
         using (var data = Open())
         {
-            data.Preferences.Set("Microphone", "Desk");
-            data.Preferences.Set("Upload", 1);
-            data.Preferences.Save();
-            data.Preferences.Set("Upload", 0);
-            Directory.CreateDirectory(Path.Combine(_folder.FullName, "preferences.json.new"));
-            data.Preferences.Save();
-            Assert.Contains("The preferences last only as long as the program", Assert.Single(_warnings));
-            _warnings.Clear();
+            data.Saves.Save("Microphone", "Desk");
+            data.Preferences.Save("Microphone", "Table");
+            data.Saves.Delete("Microphone");
         }
-        using (var data = Open())
-            Assert.Equal(("Desk", 1, 7),
-                (data.Preferences.Get("Microphone", ""), data.Preferences.Get("Upload", 7), data.Preferences.Get("Microphone", 7)));
-
-        File.WriteAllText(Path.Combine(_folder.FullName, "preferences.json"), "{ \"Upload\": ");
-        using (var data = Open()) Assert.False(data.Preferences.Exists("Upload"));
-        Assert.Contains("The preferences were damaged", Assert.Single(_warnings));
+        using (var data = Open()) Assert.Equal(("", "Table"), (data.Saves.Load("Microphone", ""), data.Preferences.Load("Microphone", "")));
     }
 
     [Fact]
@@ -214,7 +193,7 @@ public sealed class StoresTest : IDisposable
         var inner = Path.Combine(_folder.FullName, "own");
         using var data = DataFolder.Open(inner);
         data.Saves.Save("Token", "secret");
-        data.Preferences.Save();
+        data.Preferences.Save("Microphone", "Desk");
         Assert.Contains("Give this one its own with KOVRA_DATA_FOLDER", Assert.Throws<IOException>(() => DataFolder.Open(inner)).Message);
         if (OperatingSystem.IsWindows()) return;
         Assert.Equal("rwx", Rights(inner));

@@ -44,7 +44,7 @@ public sealed class SessionStoreTest : IDisposable
         Assert.True(CurrentUser is { token: "t", FullName: "سارا", roles: ["Admin"], customer: { selected_avatar: 3, semat: "Pilot" } });
         Assert.Equal(("10.0.0.1", 7000, 3, "3.glb"), (SceneIP, ScenePort, SelectedAvatarId, SelectedAvatarGlbUrl));
         Assert.Equal((2, 2, "Desk"), (MasterVolume, Saves.Load("PlaybackVolume", 0f), MicrophoneDevice));
-        Assert.Equal("Desk", World.Current.Data.Preferences.Get("SelectedMicrophone", ""));
+        Assert.Equal("Desk", World.Current.Data.Preferences.Load("SelectedMicrophone", ""));
     }
 
     [Fact]
@@ -77,7 +77,7 @@ public sealed class SessionStoreTest : IDisposable
     {
         Saves.Save("PlaybackVolume", 0.5f);
         Saves.Save("Framerate", 90);
-        World.Current.Data.Preferences.Set("SelectedOutputDevice", "Speakers");
+        World.Current.Data.Preferences.Save("SelectedOutputDevice", "Speakers");
 
         Assert.Equal((0.5f, 90, "Speakers"), (MasterVolume, TargetFrameRate, AudioDevice));
         Assert.All((string[])["MasterVolume", "TargetFrameRate", "AudioDevice"], key => Assert.True(Saves.Exists(key)));

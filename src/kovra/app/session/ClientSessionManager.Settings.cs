@@ -161,15 +161,14 @@ public static partial class ClientSessionManager
             if (Read<string?>(key, null) is { } name) return name;
         }
         catch (IOException failure) { Log.Warning($"[ClientSessionManager] {key} load failed, using default. {failure.Message}"); }
-        return World.Current.Data.Preferences.Get(preference, "");
+        return World.Current.Data.Preferences.Load(preference, "");
     }
 
     private static void WriteDevice(string key, string preference, string? name)
     {
         name ??= "";
         Saves.Save(key, name);
-        World.Current.Data.Preferences.Set(preference, name);
-        World.Current.Data.Preferences.Save();
+        World.Current.Data.Preferences.Save(preference, name);
         SettingsChanged.Invoke();
     }
 

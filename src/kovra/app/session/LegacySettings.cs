@@ -23,7 +23,7 @@ internal sealed class LegacySettings
 
         void BringDevice(string key, string preference)
         {
-            if (!saves.Exists(key) && preferences.Exists(preference)) saves.Save(key, preferences.Get(preference, ""));
+            if (!saves.Exists(key) && preferences.Exists(preference)) saves.Save(key, preferences.Load(preference, ""));
         }
     }
 }

@@ -17,7 +17,7 @@ public sealed class FoldingHelp : Behaviour
     private float[] _secondsLeft = [];
     private bool _isAskedFor;
 
-    private PreferenceStore Preferences => SceneObject.World.Data.Preferences;
+    private SaveStore Preferences => SceneObject.World.Data.Preferences;
 
     /// <summary>Also switches this on, for whatever had put the help aside.</summary>
     public void Toggle()
@@ -30,7 +30,7 @@ public sealed class FoldingHelp : Behaviour
     }
 
     protected override void OnCreated() =>
-        _secondsLeft = [.. parts.Select(part => Preferences.Get(KeyOf(part), 0) == 1 ? 0 : SecondsToRead)];
+        _secondsLeft = [.. parts.Select(part => Preferences.Load(KeyOf(part), false) ? 0 : SecondsToRead)];
 
     protected override void LateTick()
     {
@@ -59,7 +59,6 @@ public sealed class FoldingHelp : Behaviour
     private void Keep(int part)
     {
         _secondsLeft[part] = 0;
-        Preferences.Set(KeyOf(parts[part]), 1);
-        Preferences.Save();
+        Preferences.Save(KeyOf(parts[part]), true);
     }
 }
