@@ -36,7 +36,16 @@ internal sealed class Pdf(string file, string title, float width, float height) 
         _document.Dispose();
     }
 
-    private static SKTypeface FindTypeface(bool bold) => Theme.Fonts
-        .Select(family => SKFontManager.Default.MatchFamily(family, bold ? SKFontStyle.Bold : SKFontStyle.Normal))
-        .FirstOrDefault(typeface => typeface != null) ?? SKTypeface.Default;
+    private static SKTypeface FindTypeface(bool bold)
+    {
+        var style = bold ? SKFontStyle.Bold : SKFontStyle.Normal;
+        return Theme.Fonts.Select(family => SKFontManager.Default.MatchFamily(family, style)).FirstOrDefault(HasLetters)
+            ?? SKFontManager.Default.MatchCharacter("", style, [], 'a');
+    }
+
+    private static bool HasLetters(SKTypeface? typeface)
+    {
+        using var font = new SKFont(typeface);
+        return typeface != null && font.ContainsGlyph('a');
+    }
 }

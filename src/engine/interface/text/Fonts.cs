@@ -30,7 +30,7 @@ internal sealed class Fonts : FontMapper, ICharacterMatcher
     {
         if (!_main.TryGetValue((weight, italic), out var face))
         {
-            face = Open(_families.FirstOrDefault(), weight, italic) ?? ThatWrites(SKTypeface.Default, weight, italic);
+            face = ThatWrites(_families, SKTypeface.Default, weight, italic);
             _main[(weight, italic)] = face;
         }
         return face;
@@ -75,13 +75,16 @@ internal sealed class Fonts : FontMapper, ICharacterMatcher
         return font.ContainsGlyph(letter);
     }
 
-    private static SKTypeface? Open(string? family, int weight, bool italic) =>
-        family == null ? null : SKFontManager.Default.MatchFamily(family, Style(weight, italic));
+    private static SKTypeface? Open(string family, int weight, bool italic) =>
+        SKFontManager.Default.MatchFamily(family, Style(weight, italic));
 
-    /// <summary>Some systems call a typeface their usual one that has not a single letter; then any that has some will do.</summary>
-    internal static SKTypeface ThatWrites(SKTypeface usual, int weight, bool italic) => Has(usual, 'a')
-        ? usual
-        : SKFontManager.Default.FontFamilies.Select(family => Open(family, weight, italic))
+    /// <summary>
+    /// The first of the wanted families that has letters, since a system may have only the one for emoji. Else the usual typeface,
+    /// or any at all: some systems call one their usual that has not a single letter.
+    /// </summary>
+    internal static SKTypeface ThatWrites(IEnumerable<string> wanted, SKTypeface usual, int weight, bool italic) =>
+        wanted.Select(family => Open(family, weight, italic)).Append(usual)
+            .Concat(SKFontManager.Default.FontFamilies.Select(family => Open(family, weight, italic)))
             .FirstOrDefault(face => face != null && Has(face, 'a')) ?? usual;
 
     private static SKFontStyle Style(int weight, bool italic) =>
