@@ -11,9 +11,9 @@ internal static class RoomServerAddress
     /// </summary>
     public static bool TryStore(Server server, string? portText, string caller)
     {
-        if (!ushort.TryParse(portText, CultureInfo.InvariantCulture, out var port))
+        if (!ushort.TryParse(portText, CultureInfo.InvariantCulture, out var port) || port == 0)
         {
-            Log.Error($"[{caller}] The port '{portText}' of server {server.ip} is no number from 0 to 65535.");
+            Log.Error($"[{caller}] The port '{portText}' of server {server.ip} is no number from 1 to 65535.");
             return false;
         }
         if (string.IsNullOrWhiteSpace(server.ip))

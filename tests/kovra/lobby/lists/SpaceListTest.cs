@@ -47,6 +47,7 @@ public sealed class SpaceListTest(LobbyServices services) : SignedInTest(service
     [InlineData("77a7", "rooms/atrium", "is no number", "not set up", "")]
     [InlineData("70000", "rooms/atrium", "is no number", "not set up", "")]
     [InlineData("", "rooms/atrium", "is no number", "not set up", "")]
+    [InlineData("0", "rooms/atrium", "is no number", "not set up", "")]
     [InlineData("7000", null, "no addressable scene address", "no room yet", "127.0.0.9")]
     [InlineData("7000", "rooms/unknown", "rooms/unknown", "could not be loaded", "127.0.0.9")]
     public void A_join_that_fails_says_why_and_leaves_the_button_usable(
