@@ -141,11 +141,11 @@ internal sealed class RoomLight(GL gl) : IDisposable
 
     private void Upload(LightGrid grid)
     {
-        var (light, side) = (new Vector4[grid.Light.Length], new Vector4[grid.Light.Length]);
+        var (light, side) = (new Vector4[grid.Points.Length], new Vector4[grid.Points.Length]);
         for (var i = 0; i < light.Length; i++)
         {
-            light[i] = new Vector4(grid.Light[i], grid.Open[i]);
-            side[i] = new Vector4((grid.Side[i] + Vector3.One) / 2, 0);
+            light[i] = new Vector4(grid.Points[i].Light, grid.Points[i].Open);
+            side[i] = new Vector4((grid.Points[i].Side + Vector3.One) / 2, 0);
         }
         Upload(((uint)grid.Width, (uint)grid.Height, (uint)grid.Depth), light, side);
     }

@@ -6,6 +6,17 @@ namespace Kovra.Engine;
 internal sealed record LitScene(LitShape[] Shapes, Func<Vector3, Vector3> Sky, Vector3 ToSun, Vector3 SunColor,
     (Vector3 Place, float Range, Vector3 Color)[] Lamps, Vector3 Fill);
 
+/// <summary>What arrives at one point.</summary>
+/// <param name="Light">The mean from all sides, as linear colour.</param>
+/// <param name="Side">Where it mostly comes from; longer when it is more one-sided, at most 1.</param>
+/// <param name="Open">The share of the sky that is seen.</param>
+internal readonly record struct ArrivingLight(Vector3 Light, Vector3 Side, float Open)
+{
+    public static ArrivingLight operator +(ArrivingLight a, ArrivingLight b) => new(a.Light + b.Light, a.Side + b.Side, a.Open + b.Open);
+    public static ArrivingLight operator *(ArrivingLight a, float share) => new(a.Light * share, a.Side * share, a.Open * share);
+    public static ArrivingLight operator /(ArrivingLight a, float weight) => new(a.Light / weight, a.Side / weight, a.Open / weight);
+}
+
 /// <summary>
 /// Light that has met walls and floors before it gets anywhere: how much arrives at each point of a grid, in which
 /// colour, from which side, and how much of it comes straight from the sky. Without it a closed room would be as bright
@@ -24,22 +35,18 @@ internal sealed class LightGrid
 
     private static readonly Vector3[] Ways = SpreadWays();
 
-    private readonly Vector3[] _light;
-    private readonly Vector3[] _side;
-    private readonly float[] _open;
+    private readonly ArrivingLight[] _points;
 
     private LightGrid(Bounds area)
     {
         Spacing = MathF.Max(0.3f, MathF.Max(area.Size.X, MathF.Max(area.Size.Y, area.Size.Z)) / (MostPointsOnASide - 2));
         Spacing = MathF.Max(Spacing, MathF.Cbrt(area.Size.X * area.Size.Y * area.Size.Z / MostPoints));
         // One more point on each side, for what lies right at the border.
-        (Width, Height, Depth) = (Points(area.Size.X), Points(area.Size.Y), Points(area.Size.Z));
+        (Width, Height, Depth) = (PointsAlong(area.Size.X), PointsAlong(area.Size.Y), PointsAlong(area.Size.Z));
         Corner = area.Center - new Vector3(Width - 1, Height - 1, Depth - 1) * Spacing / 2;
-        _light = new Vector3[Width * Height * Depth];
-        _side = new Vector3[_light.Length];
-        _open = new float[_light.Length];
+        _points = new ArrivingLight[Width * Height * Depth];
 
-        int Points(float length) => Math.Clamp((int)MathF.Ceiling(length / Spacing) + 2, 2, MostPointsOnASide);
+        int PointsAlong(float length) => Math.Clamp((int)MathF.Ceiling(length / Spacing) + 2, 2, MostPointsOnASide);
     }
 
     /// <summary>The first point.</summary>
@@ -49,17 +56,10 @@ internal sealed class LightGrid
     public int Height { get; }
     public int Depth { get; }
 
-    /// <summary>Mean light from all sides, as linear colour.</summary>
-    public ReadOnlySpan<Vector3> Light => _light;
-
-    /// <summary>Where it mostly comes from; longer when it is more one-sided, at most 1.</summary>
-    public ReadOnlySpan<Vector3> Side => _side;
-
-    /// <summary>The share of the sky that is seen.</summary>
-    public ReadOnlySpan<float> Open => _open;
+    public ReadOnlySpan<ArrivingLight> Points => _points;
 
     /// <summary>The mean light at the point next to a place.</summary>
-    public Vector3 At(Vector3 place) => Read(_light, place);
+    public Vector3 At(Vector3 place) => Read(_points, place);
 
     /// <summary>Takes some tenths of a second, on whatever thread it is called.</summary>
     public static LightGrid Measure(Bounds area, LitScene scene)
@@ -77,8 +77,8 @@ internal sealed class LightGrid
 
     private void Gather(BlockModel blocks, LitScene scene, bool isFirst)
     {
-        var before = isFirst ? null : (Vector3[])_light.Clone();
-        var isBuried = new bool[_light.Length];
+        var before = isFirst ? null : (ArrivingLight[])_points.Clone();
+        var isBuried = new bool[_points.Length];
         for (var z = 0; z < Depth; z++)
             for (var y = 0; y < Height; y++)
                 for (var x = 0; x < Width; x++)
@@ -110,14 +110,12 @@ internal sealed class LightGrid
                     }
                     // Closed in on nearly all sides: within a wall, which is hollow here.
                     if (isBuried[at] = near > Rays * 0.6f) continue;
-                    _light[at] = sum / Rays;
-                    _side[at] = side / MathF.Max(Brightness(sum), 1e-6f);
-                    _open[at] = (float)open / Rays;
+                    _points[at] = new(sum / Rays, side / MathF.Max(Brightness(sum), 1e-6f), (float)open / Rays);
                 }
         FillBuried(isBuried);
     }
 
-    private Vector3 LightAt(Vector3 place, Vector3 normal, BlockModel blocks, LitScene scene, Vector3[]? before)
+    private Vector3 LightAt(Vector3 place, Vector3 normal, BlockModel blocks, LitScene scene, ArrivingLight[]? before)
     {
         var light = before == null ? default : Read(before, place + normal * Spacing * 0.5f);
         var facing = Vector3.Dot(normal, scene.ToSun);
@@ -133,10 +131,10 @@ internal sealed class LightGrid
         return light;
     }
 
-    private Vector3 Read(Vector3[] light, Vector3 place)
+    private Vector3 Read(ArrivingLight[] points, Vector3 place)
     {
         var point = Vector3.Clamp((place - Corner) / Spacing, default, new Vector3(Width - 1, Height - 1, Depth - 1));
-        return light[((int)MathF.Round(point.Z) * Height + (int)MathF.Round(point.Y)) * Width + (int)MathF.Round(point.X)];
+        return points[((int)MathF.Round(point.Z) * Height + (int)MathF.Round(point.Y)) * Width + (int)MathF.Round(point.X)].Light;
     }
 
     /// <summary>
@@ -161,27 +159,19 @@ internal sealed class LightGrid
                 if (z > 0) neighbours[count++] = at - Width * Height;
                 if (z + 1 < Depth) neighbours[count++] = at + Width * Height;
                 foreach (var other in neighbours[..count])
-                    if (!was[other]) least = MathF.Min(least, _open[other]);
+                    if (!was[other]) least = MathF.Min(least, _points[other].Open);
 
-                var light = Vector3.Zero;
-                var side = Vector3.Zero;
-                var open = 0f;
+                var sum = default(ArrivingLight);
                 var taken = 0;
                 foreach (var other in neighbours[..count])
                 {
-                    if (was[other] || _open[other] > least + OpenDifference) continue;
-                    light = light + _light[other];
-                    side = side + _side[other];
-                    open = open + _open[other];
-                    taken = taken + 1;
+                    if (was[other] || _points[other].Open > least + OpenDifference) continue;
+                    sum += _points[other];
+                    taken++;
                 }
-                if (taken > 0)
-                {
-                    _light[at] = light / taken;
-                    _side[at] = side / taken;
-                    _open[at] = open / taken;
-                    isBuried[at] = false;
-                }
+                if (taken == 0) continue;
+                _points[at] = sum / taken;
+                isBuried[at] = false;
             }
         }
     }
@@ -193,9 +183,7 @@ internal sealed class LightGrid
     /// </summary>
     private void Smooth(BlockModel blocks)
     {
-        var lightBefore = (Vector3[])_light.Clone();
-        var sideBefore = (Vector3[])_side.Clone();
-        var openBefore = (float[])_open.Clone();
+        var before = (ArrivingLight[])_points.Clone();
         Parallel.For(0, Depth, z =>
         {
             for (var y = 0; y < Height; y++)
@@ -203,14 +191,8 @@ internal sealed class LightGrid
                 {
                     var at = (z * Height + y) * Width + x;
                     var place = Corner + new Vector3(x, y, z) * Spacing;
-                    var light = lightBefore[at];
-                    var side = sideBefore[at];
-                    var open = openBefore[at];
-                    var weight = 1f;
-                    var inLight = Vector3.Zero;
-                    var inSide = Vector3.Zero;
-                    var inOpen = 0f;
-                    var inWeight = 0f;
+                    var (all, weight) = (before[at], 1f);
+                    var (inner, innerWeight) = (default(ArrivingLight), 0f);
                     for (var i = 0; i < 27; i++)
                     {
                         var (dx, dy, dz) = (i % 3 - 1, i / 3 % 3 - 1, i / 9 - 1);
@@ -220,27 +202,16 @@ internal sealed class LightGrid
                         var share = 1 / way.LengthSquared();
                         if (!IsBetween(blocks, place, way * Spacing))
                         {
-                            light += lightBefore[other] * share;
-                            side += sideBefore[other] * share;
-                            open += openBefore[other] * share;
+                            all += before[other] * share;
                             weight += share;
                         }
-                        else if (openBefore[other] < openBefore[at] - OpenDifference)
+                        else if (before[other].Open < before[at].Open - OpenDifference)
                         {
-                            inLight += lightBefore[other] * share;
-                            inSide += sideBefore[other] * share;
-                            inOpen += openBefore[other] * share;
-                            inWeight += share;
+                            inner += before[other] * share;
+                            innerWeight += share;
                         }
                     }
-                    if (inWeight > 0)
-                    {
-                        light = inLight;
-                        side = inSide;
-                        open = inOpen;
-                        weight = inWeight;
-                    }
-                    (_light[at], _side[at], _open[at]) = (light / weight, side / weight, open / weight);
+                    _points[at] = innerWeight > 0 ? inner / innerWeight : all / weight;
                 }
         });
     }
