@@ -64,7 +64,11 @@ public sealed class Android_GizmoUI : Behaviour
 
     public void HideDropButton() => dropButton?.SceneObject.ActiveSelf = false;
 
-    public void SetScaleButtonInteractable(bool canScale) => scaleBtn?.Interactable = canScale && !_isTabletBlocked;
+    public void SetScaleButtonInteractable(bool canScale)
+    {
+        scaleBtn?.Interactable = canScale && !_isTabletBlocked;
+        scaleBtn?.SceneObject.FindOrAdd<OpacityGroup>().Alpha = canScale ? 1 : Theme.DisabledOpacity;
+    }
 
     public void SetDeleteButtonInteractable(bool value) => deleteBtn?.Interactable = value && !_isTabletBlocked;
 
