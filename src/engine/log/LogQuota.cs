@@ -1,7 +1,7 @@
 namespace Kovra.Engine;
 
 /// <summary>
-/// How many lines somebody outside may cause in the log: <c>using (quota.Apply(now)) Handle(message);</c> The code in between
+/// Limits how many lines somebody outside may cause in the log: <c>using (quota.Apply(now)) Handle(message);</c> The code in between
 /// logs as it likes, and need not know that it may be run a thousand times a second.
 /// </summary>
 /// <param name="who">For the one line that says that the quota is used up.</param>

@@ -1,7 +1,7 @@
 namespace Kovra.Engine;
 
 /// <summary>
-/// What one model may hold. A few bytes can claim any number of vertices, or use one list a thousand times, so each thing is
+/// Limits what one model may hold. A few bytes can claim any number of vertices, or use one list a thousand times, so each thing is
 /// counted before it is made, and as often as it is made. That is also where a reading is cancelled.
 /// </summary>
 /// <param name="standsAlone">What a guest sends comes on top of a room and of what the others send, and gets less.</param>

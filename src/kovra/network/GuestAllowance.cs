@@ -4,7 +4,7 @@ using Kovra.Netcode;
 
 namespace Kovra.Network;
 
-/// <summary>On the server: a budget for each guest, for a command that makes everybody else work.</summary>
+/// <summary>On the server: a limit for each guest, for a command that makes everybody else work.</summary>
 internal sealed class GuestAllowance(double atOnce, double perSecond)
 {
     private readonly ConditionalWeakTable<NetworkGuest, GuestBudget> _guests = [];

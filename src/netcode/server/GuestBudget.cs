@@ -3,8 +3,8 @@ using Kovra.Engine;
 namespace Kovra.Netcode;
 
 /// <summary>
-/// How much a guest may do of one kind. A class may share an account, so an eighth is each connection's own: whoever uses up the rest
-/// takes nothing that the others need, and each further connection adds another eighth.
+/// Limits how much a guest may do of one kind. A class may share an account, so an eighth is each connection's own: whoever uses up the
+/// rest takes nothing that the others need, and each further connection adds another eighth.
 /// </summary>
 public sealed class GuestBudget(double atOnce, double perSecond)
 {
@@ -38,8 +38,8 @@ public sealed class GuestBudget(double atOnce, double perSecond)
     private TokenBucket OwnOf(NetworkConnection connection)
     {
         // Where an eighth is less than one thing, it can be saved up.
-        while (_own.Count <= connection.Seat)
+        while (_own.Count <= connection.Slot)
             _own.Add(new TokenBucket(atOnce * OwnPart, perSecond * OwnPart) { AtOnce = Math.Max(1, atOnce * OwnPart) });
-        return _own[connection.Seat];
+        return _own[connection.Slot];
     }
 }

@@ -71,8 +71,8 @@ public sealed class NetworkConnection
     /// <summary>Small and used again: the bit in every <see cref="Audience"/>.</summary>
     internal int Place { get; }
 
-    /// <summary>Counts the connections of the same guest, and is used again, too.</summary>
-    internal int Seat { get; set; }
+    /// <summary>Which of its guest's connections it is. Used again, too.</summary>
+    internal int Slot { get; set; }
 
     internal TickTurns Turns { get; } = new();
 

@@ -122,9 +122,9 @@ internal sealed class ServerSession : IDisposable
     public void Identify(NetworkConnection connection, string who)
     {
         if (!_knownGuests.TryGetValue(who, out var guest)) _knownGuests.Add(who, guest = new NetworkGuest(who, isKnown: true));
-        var seat = 0;
-        while (Connections.Exists(other => other.Guest == guest && other.Seat == seat)) seat++;
-        (connection.Guest, connection.Seat) = (guest, seat);
+        var slot = 0;
+        while (Connections.Exists(other => other.Guest == guest && other.Slot == slot)) slot++;
+        (connection.Guest, connection.Slot) = (guest, slot);
     }
 
     public void Accept(NetworkConnection connection)

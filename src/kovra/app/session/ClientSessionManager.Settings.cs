@@ -154,15 +154,8 @@ public static partial class ClientSessionManager
 
     // The names of devices have a second copy among the preferences, which counts when the saves cannot be read.
 
-    private static string ReadDevice(string key, string preference)
-    {
-        try
-        {
-            if (Read<string?>(key, null) is { } name) return name;
-        }
-        catch (IOException failure) { Log.Warning($"[ClientSessionManager] {key} load failed, using default. {failure.Message}"); }
-        return World.Current.Data.Preferences.Load(preference, "");
-    }
+    private static string ReadDevice(string key, string preference) =>
+        Read<string?>(key, null) ?? World.Current.Data.Preferences.Load(preference, "");
 
     private static void WriteDevice(string key, string preference, string? name)
     {

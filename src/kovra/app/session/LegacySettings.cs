@@ -10,14 +10,10 @@ internal sealed class LegacySettings
         if (_done) return;
         _done = true;
         var (saves, preferences) = (World.Current.Data.Saves, World.Current.Data.Preferences);
-        try
-        {
-            if (IsOnlyOld("MasterVolume", "PlaybackVolume")) saves.Save("MasterVolume", saves.Load("PlaybackVolume", 1f));
-            if (IsOnlyOld("TargetFrameRate", "Framerate")) saves.Save("TargetFrameRate", saves.Load("Framerate", 60));
-            BringDevice("MicrophoneDevice", "SelectedMicrophone");
-            BringDevice("AudioDevice", "SelectedOutputDevice");
-        }
-        catch (IOException failure) { Log.Warning($"[ClientSessionManager] Legacy settings migrate skipped. {failure.Message}"); }
+        if (IsOnlyOld("MasterVolume", "PlaybackVolume")) saves.Save("MasterVolume", saves.Load("PlaybackVolume", 1f));
+        if (IsOnlyOld("TargetFrameRate", "Framerate")) saves.Save("TargetFrameRate", saves.Load("Framerate", 60));
+        BringDevice("MicrophoneDevice", "SelectedMicrophone");
+        BringDevice("AudioDevice", "SelectedOutputDevice");
 
         bool IsOnlyOld(string key, string former) => !saves.Exists(key) && saves.Exists(former);
 

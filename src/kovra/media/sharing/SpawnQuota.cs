@@ -4,7 +4,7 @@ using Kovra.Netcode;
 namespace Kovra.Network;
 
 /// <summary>
-/// On the server: how much of one kind a guest, and all guests together, may have in the room. What is deleted makes room again.
+/// On the server: limits how much of one kind a guest, and all guests together, may have in the room. What is deleted makes room again.
 /// The room's limit also holds against somebody with many accounts. A class that shares one may have more, but leaves room for others.
 /// </summary>
 internal sealed class SpawnQuota(float perGuest, float perRoom)

@@ -9,7 +9,6 @@ public sealed class RealmInterestManagement : InterestManagement
 {
     private readonly Dictionary<int, HashSet<NetworkObject>> _members = [];
     private readonly HashSet<int> _dirtyRealms = [];
-    private readonly HashSet<NetworkObject> _movedThisFrame = [];
 
     /// <summary>The one that the server follows, if any.</summary>
     public static RealmInterestManagement? Active =>
@@ -48,8 +47,7 @@ public sealed class RealmInterestManagement : InterestManagement
         Leave(oldRealm, identity);
         _dirtyRealms.Add(oldRealm);
         Enter(newRealm, identity);
-        // Or a client that hops a thousand times would appear to the others a thousand times. The end of the frame does the rest.
-        if (_movedThisFrame.Add(identity)) Rebuild(identity);
+        Rebuild(identity);
     }
 
     public void ForceRebuildAll()
@@ -77,7 +75,6 @@ public sealed class RealmInterestManagement : InterestManagement
 
     protected override void LateTick()
     {
-        _movedThisFrame.Clear();
         if (_dirtyRealms.Count == 0) return;
         var realms = _dirtyRealms.ToArray();
         _dirtyRealms.Clear();

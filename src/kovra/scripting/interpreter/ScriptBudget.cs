@@ -7,7 +7,7 @@ namespace Kovra.Scripting;
 /// <summary>Ends all scripts of an interpreter. As a cancellation it passes through pcall and coroutines.</summary>
 internal sealed class ScriptStoppedException(string reason) : OperationCanceledException(reason);
 
-/// <summary>The time, native stack and memory that the scripts of one interpreter may use.</summary>
+/// <summary>Limits the time, native stack and memory that the scripts of one interpreter may use.</summary>
 /// <param name="measureMemory">The bytes that they hold, counted no further than the given number.</param>
 internal sealed class ScriptBudget(Clock clock, Func<long, long> measureMemory)
 {
