@@ -165,7 +165,7 @@ public sealed class OlderFormatsTest : IDisposable
                 C: "OO",100,201
             }
             """, "signs.fbx").FindAllInChildren<MeshRenderer>();
-        Assert.Equal(2, signs.Count);
+        Assert.Equal(["Sign", "Sign_node"], signs.Select(sign => sign.Name));
         AssertNear(new Vector3(1, 2, 0), signs[0].Bounds.Size);
         AssertNear(new Vector3(0, 0, 3), signs[1].Transform.Position);
     }

@@ -140,6 +140,30 @@ public sealed class WorkshopTest
     }
 
     [Fact]
+    public void Nobody_deletes_a_part_that_the_others_need()
+    {
+        using var room = Open();
+        var can = room.Server.Box("Fuel can");
+        var bench = can.Position;
+        var mina = new DesktopHolder(room, room.Enter()) { Thing = "Fuel can" };
+        StandBefore(room, mina, "Fuel can");
+        mina.Take();
+        mina.Delete();
+        room.Seconds(17);
+        Assert.False(mina.IsHolding);
+
+        var late = new PhoneHolder(room, room.Enter("Late", DeviceKind.Phone)) { Thing = "Fuel can" };
+        Assert.All([mina.Person, late.Person], person => Assert.True(person.Sees(can)));
+        Near.Equal(bench, late.Box.Position, 0.05f);
+        StandBefore(room, late, "Fuel can");
+        late.Take();
+        Assert.False(late.Panel.deleteBtn!.IsActive);
+        late.Person.Own<Android_InteractionSystem>().TryDeleteGrabbedObject();
+        PutInto(room, late, "Fuel can", "Fuel place");
+        Assert.Equal(1, DoneFor(mina.Person));
+    }
+
+    [Fact]
     public void All_see_the_same_and_the_hosts_reset_begins_anew()
     {
         using var room = Open();

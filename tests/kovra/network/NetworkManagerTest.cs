@@ -169,6 +169,39 @@ public sealed class NetworkManagerTest(BackendFixture fixture) : IClassFixture<B
     }
 
     [Fact]
+    public void Whoever_is_thrown_out_each_time_right_after_arriving_gets_to_the_lobby_in_the_usual_time()
+    {
+        _room.ExpectError("NetworkManager destroyed!");
+        var (client, countdown) = EnterWithCountdown();
+        _room.Server.Manager.OnServerReadyAction += guest => guest.Disconnect();
+        _room.Server.Do(() => NetworkServer.Connections[0].Disconnect());
+        for (var attempt = 1; attempt <= 3; attempt++)
+        {
+            _room.Until(() => client.Losses > attempt);
+            _room.Frames(250);
+        }
+        _room.Until(() => client.World.Scenes.Active.Name == "Lobby_Windows");
+        Assert.Equal(4, _room.Logged("Attempting to reconnect"));
+    }
+
+    [Theory]
+    [InlineData(3, 10)]
+    [InlineData(5, 15)]
+    public void Only_a_return_that_has_lasted_begins_the_next_countdown_anew(int secondsInRoom, int secondsLeft)
+    {
+        var (client, countdown) = EnterWithCountdown();
+        _room.Server.Do(_room.Server.Manager.StopServer);
+        _room.Frames(200);
+        _room.Server.Do(_room.Server.Manager.StartServer);
+        _room.Frames(51);
+        _room.Until(() => client.IsIn);
+        _room.Frames(50 * secondsInRoom);
+        _room.Server.Do(_room.Server.Manager.StopServer);
+        _room.Frames();
+        Assert.Equal($"Disconnected! Returning to lobby in {secondsLeft} ...", countdown.Find<DisconnectUI>()!.whiteText!.Text);
+    }
+
+    [Fact]
     public void A_wanted_disconnect_is_caught_by_the_countdown_but_leaving_the_room_is_not()
     {
         _room.ExpectError("NetworkManager destroyed!");

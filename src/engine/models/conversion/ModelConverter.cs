@@ -15,7 +15,9 @@ internal static class ModelConverter
     {
         var isObj = file.Ending == ".obj";
         var gltf = Convert(file, Path.GetFileName(file.Name), isObj ? AsPlainLines(data) : WithReadableVisibility(data), cancellation);
-        foreach (var thing in gltf.Json.Objects("nodes")) thing["name"] = ((string)thing["name"]!).TrimEnd(ConversionWorker.EndOfName);
+        // Where several objects have one name, the exporter adds numbers behind the mark.
+        foreach (var thing in gltf.Json.Objects("nodes"))
+            thing["name"] = ((string)thing["name"]!).Replace(ConversionWorker.EndOfName.ToString(), "");
         Dissolve(TopOf(gltf), gltf);
         PivotObjects.Fold(gltf.Json);
         gltf.IsFromOlderFormat = true;

@@ -168,7 +168,7 @@ public sealed partial class Android_GrabbableObject : NetworkComponent
         if (IsBlocked || !_gizmoUI.Exists()) return;
         _gizmoUI.Show();
         _gizmoUI.SetScaleButtonInteractable(canScale);
-        _gizmoUI.ShowDeleteButton();
+        if (GrabbableDeletion.IsDeletable(NetworkObject)) _gizmoUI.ShowDeleteButton();
     }
 
     private void HideControls()

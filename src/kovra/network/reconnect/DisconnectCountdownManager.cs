@@ -10,6 +10,9 @@ public sealed class DisconnectCountdownManager : Behaviour
     /// <summary>Added while a busy server still checks who the user is. Without them, it might let in somebody who has just left.</summary>
     private const float SecondsForAnswer = 5;
 
+    /// <summary>Who is gone sooner was thrown out again; a lost line is only noticed after 5.</summary>
+    private const float SecondsToStay = 4;
+
     public float disconnectWaitTime = 15;
     public float reconnectInterval = 5;
     public string lobbySceneName = "Lobby";
@@ -17,6 +20,7 @@ public sealed class DisconnectCountdownManager : Behaviour
     private MultiPlatformNetworkManager? networkManager;
     private float currentTimer;
     private float reconnectTimer;
+    private double _hasStayedAt;
 
     public event Action? OnCountdownStarted;
 
@@ -33,8 +37,8 @@ public sealed class DisconnectCountdownManager : Behaviour
         // Who leaves the room destroys its manager, and has lost nothing.
         if (isCountingDown || networkManager is { SceneObject.IsBeingDestroyed: true }) return;
         isCountingDown = true;
-        currentTimer = disconnectWaitTime;
-        reconnectTimer = 0;
+        // Who is thrown out right after each return goes on counting, or would never get out.
+        if (Time.UnscaledNow >= _hasStayedAt) (currentTimer, reconnectTimer) = (disconnectWaitTime, 0);
         OnCountdownStarted?.Invoke();
     }
 
@@ -42,6 +46,7 @@ public sealed class DisconnectCountdownManager : Behaviour
     {
         if (!isCountingDown) return;
         isCountingDown = false;
+        _hasStayedAt = Time.UnscaledNow + SecondsToStay;
         OnCountdownStopped?.Invoke();
         Log.Info("Reconnected successfully! Stopping disconnect timers.");
     }
