@@ -246,6 +246,24 @@ public sealed class TabletPlayersTest : IDisposable
     }
 
     [Fact]
+    public void However_often_somebody_clicks_in_their_own_film_the_last_place_is_soon_seen()
+    {
+        var player = _place.OpenVideo(_mina);
+        player.NeverSleeps = true;
+        _mina.Press("Play");
+        for (var click = 0; click < 30; click++)
+        {
+            player.Time = click % 2 == 0 ? 1 : 7;
+            Room.Seconds(0.25f);
+        }
+        var (before, clickedAt) = (player.Texture!.Pixels.ToArray(), _mina.World.Clock.UnscaledNow);
+        _mina.Press("Time");
+        Room.Seconds(0.2f);
+        Room.Await(() => !player.Texture!.Pixels.AsSpan().SequenceEqual(before));
+        Assert.InRange(_mina.World.Clock.UnscaledNow - clickedAt, 0, 1);
+    }
+
+    [Fact]
     public void The_tutorial_waits_for_a_press_seeks_while_paused_and_is_prepared_once()
     {
         _mina.OpenApp("Tutorial");
