@@ -61,6 +61,9 @@ public sealed class VideoPlayer : Behaviour
     /// <summary>Decodes also while nobody sees or hears it: for code that reads the pixels of <see cref="Texture"/> itself.</summary>
     public bool NeverSleeps { get; set; }
 
+    /// <summary>For a film in which one user seeks, and for nobody else: then each seek may fetch it anew.</summary>
+    [NotInScenes] public bool SeeksFreely { get; set; }
+
     /// <summary>For a material or a <see cref="TextureImage"/>. It can be another one whenever <see cref="Prepared"/> comes.</summary>
     [NotInScenes] public Picture? Texture { get; private set; }
 
@@ -206,7 +209,7 @@ public sealed class VideoPlayer : Behaviour
         _opensFrom = Now + VideoPlayback.StartInterval;
         _closing = new CancellationTokenSource();
         var source = _clip != null ? new VideoSource(_clip) : VideoSource.Of(_url);
-        _opening = VideoPlayback.Open(source, LongestSide, TextureSize, _starts, _closing.Token);
+        _opening = VideoPlayback.Open(source, LongestSide, TextureSize, SeeksFreely ? null : _starts, _closing.Token);
         return null;
     }
 

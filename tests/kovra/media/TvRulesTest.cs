@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kovra.Engine;
+using Kovra.Netcode;
 using Kovra.Network;
 using Kovra.Tests.Tablets;
 
@@ -114,6 +115,31 @@ public sealed class TvRulesTest
         mina.TakeOutTablet();
         room.Seconds(1);
         Assert.Equal(staysOn, room.Server.Do(tv.GetCurrentPlaybackTime) > 0.5);
+    }
+
+    [Theory]
+    [InlineData("Slides", "Next")]
+    [InlineData("Video", "Play")]
+    public void A_cast_also_ends_the_other_kind_on_screens_for_that_alone_however_soon_the_next_press_comes(string app, string button)
+    {
+        using var place = new TabletRoom(scene: () =>
+        {
+            new SceneObject("Films").Add<NetworkObject>().SceneObject.Add<NetworkVideoController>();
+            new SceneObject("Papers").Add<NetworkObject>().SceneObject.Add<NetworkPdfController>();
+        });
+        var (room, mina) = (place.Room, place.Enter());
+        if (app == "Slides") place.OpenSlides(mina);
+        else place.OpenVideo(mina);
+        mina.Video("Films").CmdSetUrl("underwater-360.mp4", 9);
+        mina.Pdf("Papers").CmdSetPdf(Slides, 4);
+        room.Seconds(0.3f);
+
+        mina.Link.Set(delaySeconds: 0.1);
+        mina.Press("Cast");
+        mina.Press(button);
+        room.Seconds(1);
+        var (film, slides) = (room.Server.Video("Films").videoUrl, room.Server.Pdf("Papers").pdfUrl);
+        Assert.Equal((app == "Video", app == "Slides"), (film != "", slides != ""));
     }
 
     [Fact]

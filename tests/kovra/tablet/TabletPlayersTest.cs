@@ -107,6 +107,44 @@ public sealed class TabletPlayersTest : IDisposable
         Assert.False(sara.Reads(reason));
     }
 
+    [Fact]
+    public void Whoever_has_lost_the_right_to_cast_since_they_signed_in_is_told_though_the_server_says_nothing()
+    {
+        Room.Server.Do(() => new SceneObject("Rules").Add<KovraRoomSettings>());
+        var jonas = _place.Enter("Jonas", admin: false);
+        var slides = _place.OpenSlides(jonas);
+        jonas.Press("Cast");
+        Room.Until(() => !slides.isCasting && jonas.Reads("The screen did not take your cast"), mostSeconds: 6);
+    }
+
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void Of_slides_and_a_film_that_two_people_cast_at_the_same_moment_the_later_one_is_seen(bool isFilmLater)
+    {
+        var sara = _place.Enter("Sara");
+        _place.OpenSlides(_mina);
+        _place.OpenVideo(sara);
+        foreach (var person in (Person[])[_mina, sara]) person.Link.Set(delaySeconds: 0.1);
+        foreach (var person in isFilmLater ? (Person[])[_mina, sara] : [sara, _mina]) person.Press("Cast");
+        Room.Seconds(1);
+        Assert.Equal((!isFilmLater, isFilmLater), (Room.Server.Pdf().pdfUrl != "", Room.Server.Video().videoUrl != ""));
+    }
+
+    [Fact]
+    public void Slides_that_are_stopped_and_at_once_cast_again_still_turn_on_a_slow_line()
+    {
+        _place.OpenSlides(_mina);
+        _mina.Link.Set(delaySeconds: 0.5);
+        _mina.Press("Cast");
+        Room.Seconds(1.5f);
+        _mina.Press("Cast");
+        _mina.Press("Cast");
+        Room.Seconds(1.5f);
+        _mina.Press("Next");
+        Room.Until(() => Room.Server.Pdf().currentPage == 1, mostSeconds: 1);
+    }
+
     [Theory]
     [InlineData("Slides")]
     [InlineData("Video")]
@@ -243,6 +281,24 @@ public sealed class TabletPlayersTest : IDisposable
         _place.OpenVideo(_mina);
         Room.Until(() => !Room.Server.Video().isPlaying, mostSeconds: 1);
         Assert.False(_mina.Video().IsControllingUser);
+    }
+
+    [Fact]
+    public void However_often_somebody_clicks_in_their_own_film_the_last_place_is_soon_seen()
+    {
+        var player = _place.OpenVideo(_mina);
+        player.NeverSleeps = true;
+        _mina.Press("Play");
+        for (var click = 0; click < 30; click++)
+        {
+            player.Time = click % 2 == 0 ? 1 : 7;
+            Room.Seconds(0.25f);
+        }
+        var (before, clickedAt) = (player.Texture!.Pixels.ToArray(), _mina.World.Clock.UnscaledNow);
+        _mina.Press("Time");
+        Room.Seconds(0.2f);
+        Room.Await(() => !player.Texture!.Pixels.AsSpan().SequenceEqual(before));
+        Assert.InRange(_mina.World.Clock.UnscaledNow - clickedAt, 0, 1);
     }
 
     [Fact]

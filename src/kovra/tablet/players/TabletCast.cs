@@ -6,14 +6,19 @@ namespace Kovra.UI;
 /// <summary>What an app of the tablet casts, slides or a film, and to which TVs.</summary>
 internal sealed class TabletCast<T> where T : TvController
 {
+    /// <summary>The server leaves some refusals without an answer, such as that of a guest who may not cast.</summary>
+    private const double SecondsForAnswer = 5;
+
+    private const string NotTaken = "The screen did not take your cast. Try again in a few seconds.";
     private const string Taken = "The screen shows something else now, or has been cleared. Your cast has ended.";
 
     private readonly List<T> _tvs = [];
-    private readonly Dictionary<T, (string Address, string? Before, Action<T> Command)> _missed = [];
+    private readonly Dictionary<T, (string Address, Action<T> State)> _missed = [];
     private readonly Listening _refusals = new();
     private string _address = "";
+    private double _answerDue;
 
-    /// <summary>Why the cast ends once no TV shows it. Null until the server has answered.</summary>
+    /// <summary>Why the cast ends once no TV shows it. Null while the server may still answer.</summary>
     private string? _reasonToEnd;
 
     public bool IsOn => _tvs.Count > 0;
@@ -30,41 +35,35 @@ internal sealed class TabletCast<T> where T : TvController
             TabletNotice.ShowTrouble("The address of this file is too long to be cast.");
             return false;
         }
+        _answerDue = Time.UnscaledNow + SecondsForAnswer;
         _reasonToEnd = null;
         _tvs.AddRange(tvs);
-        foreach (var tv in _tvs)
-        {
-            tv.IsControllingUser = true;
-            _refusals.To(tv.Refused, reason => _reasonToEnd = reason);
-        }
+        foreach (var tv in _tvs) _refusals.To(tv.Refused, reason => _reasonToEnd = reason);
         return true;
     }
 
-    /// <summary>
-    /// A TV that does not show the cast hears the last command once it does: until the server has taken the cast it may show
-    /// somebody else's film, and nobody reaches one from another realm.
-    /// </summary>
-    /// <param name="later">What it then hears instead, where the last command does not say all that it may have missed.</param>
-    public void Tell(Action<T> command, Action<T>? later = null)
+    /// <summary>A TV that does not show the cast, or is in another realm, hears the state once it does.</summary>
+    /// <param name="state">All that it may have missed, where the command does not say that.</param>
+    public void Tell(Action<T> command, Action<T>? state = null)
     {
         foreach (var tv in _tvs)
         {
             if (tv.OrNone() is { IsClient: true } && tv.Address == _address) command(tv);
-            else _missed[tv] = (_address, tv.Address, later ?? command);
+            else _missed[tv] = (_address, state ?? command);
         }
     }
 
     /// <summary>Call this when TVs may have come into reach or show something new, also after the end of the cast.</summary>
     public void TellMissed()
     {
-        foreach (var (tv, (address, before, command)) in _missed)
+        foreach (var (tv, (address, state)) in _missed)
         {
-            var isWaiting = tv.Address == before && before != address;
-            if (isWaiting || tv.OrNone() is not { IsClient: true }) continue;
+            // Until the server has answered, it may show what was there before.
+            if (tv.OrNone() is not { IsClient: true } || tv.Address != address && Time.UnscaledNow < _answerDue) continue;
             _missed.Remove(tv);
-            // Somebody may have given it something else meanwhile.
-            if (tv.Address == address) command(tv);
-            else if (_tvs.Contains(tv)) _reasonToEnd ??= Taken;
+            if (tv.Address != address) continue;
+            _reasonToEnd = Taken;
+            state(tv);
         }
     }
 
@@ -82,14 +81,12 @@ internal sealed class TabletCast<T> where T : TvController
     /// </summary>
     public bool EndIfTaken()
     {
-        if (_tvs.Exists(tv => tv.OrNone()?.Address == _address)) _reasonToEnd = Taken;
-        else if (IsOn && _reasonToEnd != null)
-        {
-            TabletNotice.ShowTrouble(_reasonToEnd);
-            foreach (var tv in _tvs) _missed.Remove(tv);
-            End();
-            return true;
-        }
-        return false;
+        var isShown = _tvs.Exists(tv => tv.OrNone()?.Address == _address);
+        if (Time.UnscaledNow > _answerDue) _reasonToEnd ??= isShown ? Taken : NotTaken;
+        if (!IsOn || isShown || _reasonToEnd == null) return false;
+        TabletNotice.ShowTrouble(_reasonToEnd);
+        foreach (var tv in _tvs) _missed.Remove(tv);
+        End();
+        return true;
     }
 }

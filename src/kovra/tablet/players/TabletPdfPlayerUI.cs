@@ -63,12 +63,11 @@ public sealed class TabletPdfPlayerUI : Behaviour
         {
             var tvs = RoomTvCastHelper.GetPdfControllersForLocalPlayer();
             if (!_castingControllers.TryBegin(currentUrl!, tvs)) return;
+            // Of a TV with both sides the server itself clears the other one, if it takes the cast.
+            foreach (var video in RoomTvCastHelper.GetVideoControllersForLocalPlayer())
+                if (!tvs.Any(tv => tv.SceneObject == video.SceneObject)) video.CmdStop();
             foreach (var tv in tvs) tv.CmdSetPdf(currentUrl, document.PageCount);
-            _castingControllers.Tell(tv =>
-            {
-                foreach (var video in RoomTvCastHelper.GetVideoControllersForLocalPlayer()) video.OrNone()?.CmdStop();
-                tv.CmdSetPage(currentPage);
-            });
+            TurnTo(currentPage);
         }
         else Log.Warning("[TabletPdfPlayerUI] Cast unavailable (admin only, or no PDF TV for this realm/open room).");
         RefreshCastButton();

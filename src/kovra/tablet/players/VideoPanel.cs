@@ -47,6 +47,7 @@ public abstract class VideoPanel : Behaviour
     protected void BindUIEvents()
     {
         Player.SoundSource = Audio;
+        Player.SeeksFreely = true;
         Player.Prepared += ShowPrepared;
         Player.Ended += OnVideoFinished;
         Player.Failed += ShowFailure;
