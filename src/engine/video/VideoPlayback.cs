@@ -3,8 +3,9 @@ using System.Collections.Concurrent;
 namespace Kovra.Engine;
 
 /// <summary>One opened video. It keeps a decoder at whatever moment the player asks for, by starting and ending them.</summary>
-/// <param name="starts">Limits how often it may start one. May be left out.</param>
-internal sealed class VideoPlayback(VideoRelay relay, VideoFormat format, PixelSize size, TokenBucket? starts)
+/// <param name="starts">Limits how often it may start one.</param>
+/// <param name="seeksFreely">Then it limits only the tries on a lost line.</param>
+internal sealed class VideoPlayback(VideoRelay relay, VideoFormat format, PixelSize size, TokenBucket starts, bool seeksFreely)
 {
     // All in seconds.
 
@@ -20,8 +21,8 @@ internal sealed class VideoPlayback(VideoRelay relay, VideoFormat format, PixelS
     /// <summary>Files often claim to be a little longer than they are.</summary>
     private const double EndTolerance = 1;
 
-    /// <summary>A line that fails in the middle of a video gets so long to come back, and is tried every so often.</summary>
-    private const double PatienceWithLine = 30, RetryInterval = 2;
+    /// <summary>A line that fails in the middle of a video gets so long to come back.</summary>
+    private const double PatienceWithLine = 30;
 
     /// <summary>So long before the end of a loop, the next round is made ready.</summary>
     private const double LoopLead = 1.5;
@@ -43,12 +44,12 @@ internal sealed class VideoPlayback(VideoRelay relay, VideoFormat format, PixelS
 
     /// <summary>Its relay lasts until the cancellation. Fails with a <see cref="VideoException"/>.</summary>
     public static Task<VideoPlayback> Open(VideoSource source, int longestSide, Func<PixelSize, PixelSize>? textureSize,
-        TokenBucket? starts, CancellationToken closing) => Task.Factory.StartNew(() =>
+        TokenBucket starts, bool seeksFreely, CancellationToken closing) => Task.Factory.StartNew(() =>
     {
         var relay = new VideoRelay(source, closing);
         var format = VideoFormat.Probe(relay, closing);
         var (width, height) = textureSize?.Invoke(format.Size) ?? format.FittedInto(longestSide);
-        return new VideoPlayback(relay, format, new PixelSize(VideoFormat.Side(width), VideoFormat.Side(height)), starts);
+        return new VideoPlayback(relay, format, new PixelSize(VideoFormat.Side(width), VideoFormat.Side(height)), starts, seeksFreely);
     }, CancellationToken.None, TaskCreationOptions.LongRunning, TaskScheduler.Default);
 
     /// <summary>Once a frame while the video is wanted. Throws a <see cref="VideoException"/> where it cannot go on.</summary>
@@ -58,10 +59,10 @@ internal sealed class VideoPlayback(VideoRelay relay, VideoFormat format, PixelS
     {
         if (Decoder != null && !Serves(Decoder, time, now)) DropDecoder();
         if (Decoder == null && _nextRound != null && time < SmallStepAhead) (Decoder, _nextRound) = (_nextRound, null);
-        if (now - _startedAt >= (_lineLostAt == null ? StartInterval : RetryInterval))
+        if (now - _startedAt >= StartInterval)
         {
             // At the very end there would be no picture left to show.
-            if (Decoder == null && starts?.TryTake(now) != false)
+            if (Decoder == null && (seeksFreely && _lineLostAt == null || starts.TryTake(now)))
                 Decoder = StartAt(Length > 0 ? Math.Clamp(Length - SmallStepBack, 0, time) : time, now);
             else if (Decoder != null && loops && Length > 0 && Length - time < LoopLead) _nextRound ??= StartAt(0, now);
         }

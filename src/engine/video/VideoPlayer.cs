@@ -209,7 +209,7 @@ public sealed class VideoPlayer : Behaviour
         _opensFrom = Now + VideoPlayback.StartInterval;
         _closing = new CancellationTokenSource();
         var source = _clip != null ? new VideoSource(_clip) : VideoSource.Of(_url);
-        _opening = VideoPlayback.Open(source, LongestSide, TextureSize, SeeksFreely ? null : _starts, _closing.Token);
+        _opening = VideoPlayback.Open(source, LongestSide, TextureSize, _starts, SeeksFreely, _closing.Token);
         return null;
     }
 
