@@ -16,18 +16,19 @@ public sealed partial class AccountEndpoints(
     /// <summary>Elsewhere each costs money, and rings a phone that may be somebody else's.</summary>
     private readonly RateLimit _messages = new(5, TimeSpan.FromSeconds(30), "Several codes were sent. Use the last one, or wait a minute.");
 
-    private readonly SemaphoreSlim _signUp = new(1);
+    // Each takes a core for a while. A crowd that signs up keeps nobody from signing in.
+    private readonly Turns _signIns = new(RateLimit.Household, ofEach: 1, together: 2), _signUps = new(RateLimit.Household, 1, 1);
 
     public void Map(IEndpointRouteBuilder open, IEndpointRouteBuilder members)
     {
         open.MapPost("login", (Fields form) => SignIn(form["mobileNumber"], form["password"], "phone number"))
-            .AddEndpointFilter(guesses.LimitFor("mobileNumber"));
+            .AddEndpointFilter(guesses.LimitFor("mobileNumber")).AddEndpointFilter(_signIns.Wait);
         open.MapPost("emailLogin", (Fields form) => SignIn(form["email"], form["password"], "e-mail address"))
-            .AddEndpointFilter(guesses.LimitFor("email"));
+            .AddEndpointFilter(guesses.LimitFor("email")).AddEndpointFilter(_signIns.Wait);
         open.MapPost("signup", (Fields form) => SignUp(form, byEmail: false))
-            .AddEndpointFilter(guesses.LimitFor("mobileNumber", alsoRight: true));
+            .AddEndpointFilter(guesses.LimitFor("mobileNumber", alsoRight: true)).AddEndpointFilter(_signUps.Wait);
         open.MapPost("emailSignup", (Fields form) => SignUp(form, byEmail: true))
-            .AddEndpointFilter(guesses.LimitFor("email", alsoRight: true));
+            .AddEndpointFilter(guesses.LimitFor("email", alsoRight: true)).AddEndpointFilter(_signUps.Wait);
         // Room servers ask about their guests, too: the token that counts is the one in the form.
         open.MapPost("validateToken", (Fields form) => Validate(form["token"]));
 
@@ -68,31 +69,25 @@ public sealed partial class AccountEndpoints(
         mistakes.Unless(form["username"] != "", "username", "A user name is needed.");
         if (mistakes.Any) return mistakes.Answer("The account could not be made.");
 
-        // One after the other, so that a crowd that signs up keeps nobody from signing in.
-        await _signUp.WaitAsync();
-        try
+        var hash = await people.Hash(identifier, password);
+        // Who signs up once more is who they were. All others get an answer that does not tell whether somebody has this number.
+        var person = people.Find(identifier, hash) ?? people.Find(people.Add(new Person
         {
-            var hash = await people.Hash(identifier, password);
-            // Who signs up once more is who they were. All others get an answer that does not tell whether somebody has this number.
-            var person = people.Find(identifier, hash) ?? people.Find(people.Add(new Person
-            {
-                FirstName = form["firstName"],
-                LastName = form["lastName"],
-                Username = form["username"],
-                MobileNumber = byEmail ? null : identifier,
-                Email = byEmail ? identifier : null,
-                JobTitle = form["jobTitle"],
-                Roles = isOpenToOthers ? [] : [RoomHost],
-            }, hash))!;
-            return Answer.Data(new
-            {
-                token = signIns.Begin(person),
-                message = "Welcome to Kovra.",
-                user = answers.User(person),
-                customer = answers.Customer(person),
-            });
-        }
-        finally { _signUp.Release(); }
+            FirstName = form["firstName"],
+            LastName = form["lastName"],
+            Username = form["username"],
+            MobileNumber = byEmail ? null : identifier,
+            Email = byEmail ? identifier : null,
+            JobTitle = form["jobTitle"],
+            Roles = isOpenToOthers ? [] : [RoomHost],
+        }, hash))!;
+        return Answer.Data(new
+        {
+            token = signIns.Begin(person),
+            message = "Welcome to Kovra.",
+            user = answers.User(person),
+            customer = answers.Customer(person),
+        });
     }
 
     private IResult Validate(string token)
