@@ -1,4 +1,5 @@
 using System.Security.Cryptography;
+using System.Text;
 using System.Text.RegularExpressions;
 
 namespace Kovra.Backend;
@@ -117,12 +118,13 @@ public sealed partial class AccountEndpoints(
     private string NewCode() => isOpenToOthers ? RandomNumberGenerator.GetString("0123456789", UsualCode.Length) : UsualCode;
 
     /// <summary>
-    /// The log is the messenger: whoever runs this service passes the code on. It stands first, since a name can be anything, also
-    /// a sentence with another code.
+    /// The log is the messenger: whoever runs this service passes the code on. A name can be anything, also a sentence that fills the
+    /// line and goes on below with another code. So it comes second, is cut, and loses its digits.
     /// </summary>
     private IResult Sent(Person me, string? to, string code)
     {
-        log.LogInformation("The code {Code} is for {Name} at {To}", code, me.FirstName, to);
+        var name = string.Concat(me.FirstName.EnumerateRunes().Where(static letter => !Rune.IsNumber(letter)).Take(40));
+        log.LogInformation("The code {Code} is for {Name} at {To}", code, name, to);
         return Answer.Data(new { message = "The code is on its way." });
     }
 
@@ -133,6 +135,7 @@ public sealed partial class AccountEndpoints(
     [GeneratedRegex(@"^09[0-9]{9}\z")]
     private static partial Regex MobileNumber();
 
-    [GeneratedRegex(@"^[^@\s]+@[^@\s]+\.[^@\s]+\z")]
+    /// <summary>In visible letters alone: the log shows it beside a code.</summary>
+    [GeneratedRegex(@"^[!-?A-~]+@[!-?A-~]+\.[!-?A-~]+\z")]
     private static partial Regex EmailAddress();
 }
