@@ -1,5 +1,8 @@
+using System.Net;
+using System.Net.Sockets;
 using System.Security.Cryptography.X509Certificates;
 using Kovra.Services;
+using Microsoft.AspNetCore.Server.Kestrel.Transport.Sockets;
 using Microsoft.AspNetCore.WebUtilities;
 
 namespace Kovra.Backend;
@@ -88,7 +91,18 @@ public sealed class Service : IAsyncDisposable
         builder.Services.ConfigureHttpJsonOptions(options => Answer.Configure(options.SerializerOptions));
         builder.Services.Configure<RouteHandlerOptions>(options => options.ThrowOnBadRequest = true);
         builder.WebHost.ConfigureKestrel(options => options.Limits.MaxRequestBodySize = UsualRequestBytes);
+        builder.Services.Configure<SocketTransportOptions>(options => options.CreateBoundListenSocket = MakeSocket);
         return builder.Build();
+    }
+
+    /// <summary>One that notices dead lines. A phone that loses its own during an upload would otherwise keep its turn for hours.</summary>
+    private static Socket MakeSocket(EndPoint endpoint)
+    {
+        var socket = SocketTransportOptions.CreateDefaultBoundListenSocket(endpoint);
+        socket.SetSocketOption(SocketOptionLevel.Socket, SocketOptionName.KeepAlive, true);
+        socket.SetSocketOption(SocketOptionLevel.Tcp, SocketOptionName.TcpKeepAliveTime, 20);
+        socket.SetSocketOption(SocketOptionLevel.Tcp, SocketOptionName.TcpKeepAliveInterval, 5);
+        return socket;
     }
 
     private static void MakePrivateFolder(string path)

@@ -76,6 +76,25 @@ public sealed class CrowdTest
         Assert.InRange(crowd.Count(one => !one.IsCompleted), crowd.Count / 2, crowd.Count);
     }
 
+    [Fact]
+    public void A_crowd_at_one_address_keeps_nobody_elsewhere_waiting_and_nobody_at_all_once_it_has_hung_up()
+    {
+        using var backend = new LocalBackend();
+        using var line = new CancellationTokenSource();
+        var crowd = Enumerable.Range(0, 90).Select(i => Here.PostAsync($"{backend.Address}/api/v1/login",
+            new FormUrlEncodedContent([new("mobileNumber", $"0931{i:0000000}"), new("password", "a guess")]), line.Token)).ToList();
+        Assert.True(SpinWait.SpinUntil(() => crowd.Exists(static one => one.IsCompleted), 60_000));
+        Assert.Equal(HttpStatusCode.OK, LogIn(backend, Elsewhere, "09123456789", "kovra-demo"));
+        Assert.InRange(crowd.Count(static one => !one.IsCompleted), crowd.Count / 2, crowd.Count);
+
+        line.Cancel();
+        var last = Post(backend, Here, "login", ("mobileNumber", "09120000002"), ("password", "kovra-demo"));
+        var servedBefore = 0;
+        for (; !last.IsCompleted; servedBefore++) LogIn(backend, Elsewhere, "09123456789", "kovra-demo");
+        Assert.Equal(HttpStatusCode.OK, last.Result.StatusCode);
+        Assert.InRange(servedBefore, 0, crowd.Count / 4);
+    }
+
     private static HttpStatusCode LogIn(LocalBackend backend, HttpClient from, string number, string password) =>
         Post(backend, from, "login", ("mobileNumber", number), ("password", password)).Result.StatusCode;
 

@@ -1,3 +1,6 @@
+using System.Net.Sockets;
+using System.Text;
+
 namespace Kovra.Tests;
 
 public sealed class FileTest(SharedBackend shared) : IClassFixture<SharedBackend>
@@ -65,6 +68,41 @@ public sealed class FileTest(SharedBackend shared) : IClassFixture<SharedBackend
                 .Post("login", ("mobileNumber", number), ("password", "kovra-demo"))["data"]!["token"]!);
         }
         finally { folder.Delete(recursive: true); }
+    }
+
+    [Fact]
+    public void Uploads_that_never_end_keep_only_their_own_account_waiting_until_one_breaks_off()
+    {
+        var (mina, jonas) = (shared.Guest(), shared.Guest());
+        var endless = Enumerable.Range(0, 4).Select(_ => BeginUpload(mina)).ToList();
+        var whole = Task.Run(() => Upload(mina));
+        for (var i = 0; i < 20; i++) Assert.Equal(200, Upload(jonas));
+        Assert.False(whole.IsCompleted);
+
+        endless[0].Dispose();
+        Assert.Equal(200, whole.Result);
+        endless.ForEach(static line => line.Dispose());
+
+        static int Upload(Caller person) => person.Upload("Photo", Bytes, "photo.jpg", "image/jpeg").Status;
+    }
+
+    /// <summary>Comes back when the backend waits for the file.</summary>
+    private TcpClient BeginUpload(Caller person)
+    {
+        var address = new Uri(shared.Backend.Address);
+        var line = new TcpClient(address.Host, address.Port);
+        line.GetStream().Write(Encoding.ASCII.GetBytes($"""
+            POST /api/v1/uploadUserFile HTTP/1.1
+            Host: {address.Authority}
+            Authorization: Token {person.Token}
+            Content-Type: multipart/form-data; boundary=part
+            Content-Length: 1000000
+            Expect: 100-continue
+
+
+            """.ReplaceLineEndings("\r\n")));
+        Assert.Equal("HTTP/1.1 100 Continue", new StreamReader(line.GetStream()).ReadLine());
+        return line;
     }
 
     [Fact]

@@ -70,14 +70,14 @@ public sealed class ProcessTest
             Assert.Equal(HttpStatusCode.Unauthorized, mina.StatusCode);
 
             var signUp = Post("signup", ("mobileNumber", "09120000007"), ("password", "long enough"), ("username", "Kian"),
-                ("firstName", "Kian\u001b[2J\r\n\a\u009b1A\u202e has 00000"));
+                ("firstName", $"Kian\u001b[2J\r\n\a\u009b1A\u202e has{new string(' ', 80)}The code 00000 is for you"));
             var answer = JsonNode.Parse(signUp.Content.ReadAsStringAsync().Result)!["data"]!;
             Assert.Empty(answer["user"]!["roles"]!.AsArray());
 
             client.DefaultRequestHeaders.Add("Authorization", $"Token {answer["token"]}");
             Assert.True(client.GetAsync($"{open.Address}/api/v1/sendSmsVerification").Result.IsSuccessStatusCode);
             // The name cannot steer the terminal on which the host reads this, nor show another code first.
-            const string Told = "The code ", Name = @"Kian\u001b[2J\u000d\n\u0007\u009b1A\u202e has 00000";
+            const string Told = "The code ", Name = @"Kian\u001b[J\u000d\n\u0007\u009bA\u202e has                       ";
             Assert.True(SpinWait.SpinUntil(() => open.LogText.Contains($" is for {Name} at 09120000007\n"), 10_000), open.LogText);
             var code = open.LogText.Split(Told)[1][..5];
             Assert.NotEqual("12345", code);

@@ -205,6 +205,33 @@ public sealed class RoomTest(SharedBackend shared) : IClassFixture<SharedBackend
     }
 
     [Fact]
+    public void Nobody_fills_the_lists_of_others()
+    {
+        var (guest, victim) = (shared.Guest(), shared.Guest());
+        int[] invited = [(int)victim.Get("getInfo")["data"]!["user"]!["id"]!];
+        var errors = Plan(guest, new string('n', 201), "2030-01-01", new string('d', 2001))["data"]!["errors"]!.AsObject();
+        Assert.Equal(["name", "description"], errors.Select(static entry => entry.Key));
+
+        // Those of days past stay in the list, too.
+        var meetings = Enumerable.Range(0, 110).Select(i => Plan(guest, $"{i}", i % 2 == 0 ? "2030-01-01" : "2020-01-01")).ToList();
+        Assert.Equal(100, victim.Get("getUserMeetings")["data"]!["meetings"]!.AsArray().Count);
+        Assert.Equal((200, 400), (meetings[99].Status, meetings[100].Status));
+        Assert.Equal(200, Plan(victim, "Mine", "2030-01-01").Status);
+        Assert.Equal(200, guest.PostJson("editMeeting", new
+        {
+            meetingId = (int)meetings[0]["data"]!["meeting"]!["id"]!,
+            name = "Later",
+            dateTime = "2031-01-01",
+            useSpace = false,
+            assetBundle = 1,
+            userIds = invited
+        }).Status);
+
+        Reply Plan(Caller host, string name, string dateTime, string description = "") => host.PostJson("addMeeting",
+            new { name, description, dateTime, useSpace = false, assetBundle = 1, userIds = invited });
+    }
+
+    [Fact]
     public void The_overview_shows_meetings_between_two_days_and_all_spaces()
     {
         var guest = shared.Guest();

@@ -1,4 +1,5 @@
 using System.Security.Cryptography;
+using System.Text;
 using System.Text.RegularExpressions;
 
 namespace Kovra.Backend;
@@ -16,18 +17,19 @@ public sealed partial class AccountEndpoints(
     /// <summary>Elsewhere each costs money, and rings a phone that may be somebody else's.</summary>
     private readonly RateLimit _messages = new(5, TimeSpan.FromSeconds(30), "Several codes were sent. Use the last one, or wait a minute.");
 
-    private readonly SemaphoreSlim _signUp = new(1);
+    // Each takes a core for a while. A crowd that signs up keeps nobody from signing in.
+    private readonly Turns _signIns = new(RateLimit.Household, ofEach: 1, together: 2), _signUps = new(RateLimit.Household, 1, 1);
 
     public void Map(IEndpointRouteBuilder open, IEndpointRouteBuilder members)
     {
         open.MapPost("login", (Fields form) => SignIn(form["mobileNumber"], form["password"], "phone number"))
-            .AddEndpointFilter(guesses.LimitFor("mobileNumber"));
+            .AddEndpointFilter(guesses.LimitFor("mobileNumber")).AddEndpointFilter(_signIns.Wait);
         open.MapPost("emailLogin", (Fields form) => SignIn(form["email"], form["password"], "e-mail address"))
-            .AddEndpointFilter(guesses.LimitFor("email"));
+            .AddEndpointFilter(guesses.LimitFor("email")).AddEndpointFilter(_signIns.Wait);
         open.MapPost("signup", (Fields form) => SignUp(form, byEmail: false))
-            .AddEndpointFilter(guesses.LimitFor("mobileNumber", alsoRight: true));
+            .AddEndpointFilter(guesses.LimitFor("mobileNumber", alsoRight: true)).AddEndpointFilter(_signUps.Wait);
         open.MapPost("emailSignup", (Fields form) => SignUp(form, byEmail: true))
-            .AddEndpointFilter(guesses.LimitFor("email", alsoRight: true));
+            .AddEndpointFilter(guesses.LimitFor("email", alsoRight: true)).AddEndpointFilter(_signUps.Wait);
         // Room servers ask about their guests, too: the token that counts is the one in the form.
         open.MapPost("validateToken", (Fields form) => Validate(form["token"]));
 
@@ -68,31 +70,25 @@ public sealed partial class AccountEndpoints(
         mistakes.Unless(form["username"] != "", "username", "A user name is needed.");
         if (mistakes.Any) return mistakes.Answer("The account could not be made.");
 
-        // One after the other, so that a crowd that signs up keeps nobody from signing in.
-        await _signUp.WaitAsync();
-        try
+        var hash = await people.Hash(identifier, password);
+        // Who signs up once more is who they were. All others get an answer that does not tell whether somebody has this number.
+        var person = people.Find(identifier, hash) ?? people.Find(people.Add(new Person
         {
-            var hash = await people.Hash(identifier, password);
-            // Who signs up once more is who they were. All others get an answer that does not tell whether somebody has this number.
-            var person = people.Find(identifier, hash) ?? people.Find(people.Add(new Person
-            {
-                FirstName = form["firstName"],
-                LastName = form["lastName"],
-                Username = form["username"],
-                MobileNumber = byEmail ? null : identifier,
-                Email = byEmail ? identifier : null,
-                JobTitle = form["jobTitle"],
-                Roles = isOpenToOthers ? [] : [RoomHost],
-            }, hash))!;
-            return Answer.Data(new
-            {
-                token = signIns.Begin(person),
-                message = "Welcome to Kovra.",
-                user = answers.User(person),
-                customer = answers.Customer(person),
-            });
-        }
-        finally { _signUp.Release(); }
+            FirstName = form["firstName"],
+            LastName = form["lastName"],
+            Username = form["username"],
+            MobileNumber = byEmail ? null : identifier,
+            Email = byEmail ? identifier : null,
+            JobTitle = form["jobTitle"],
+            Roles = isOpenToOthers ? [] : [RoomHost],
+        }, hash))!;
+        return Answer.Data(new
+        {
+            token = signIns.Begin(person),
+            message = "Welcome to Kovra.",
+            user = answers.User(person),
+            customer = answers.Customer(person),
+        });
     }
 
     private IResult Validate(string token)
@@ -122,12 +118,13 @@ public sealed partial class AccountEndpoints(
     private string NewCode() => isOpenToOthers ? RandomNumberGenerator.GetString("0123456789", UsualCode.Length) : UsualCode;
 
     /// <summary>
-    /// The log is the messenger: whoever runs this service passes the code on. It stands first, since a name can be anything, also
-    /// a sentence with another code.
+    /// The log is the messenger: whoever runs this service passes the code on. A name can be anything, also a sentence that fills the
+    /// line and goes on below with another code. So it comes second, is cut, and loses its digits.
     /// </summary>
     private IResult Sent(Person me, string? to, string code)
     {
-        log.LogInformation("The code {Code} is for {Name} at {To}", code, me.FirstName, to);
+        var name = string.Concat(me.FirstName.EnumerateRunes().Where(static letter => !Rune.IsNumber(letter)).Take(40));
+        log.LogInformation("The code {Code} is for {Name} at {To}", code, name, to);
         return Answer.Data(new { message = "The code is on its way." });
     }
 
@@ -138,6 +135,7 @@ public sealed partial class AccountEndpoints(
     [GeneratedRegex(@"^09[0-9]{9}\z")]
     private static partial Regex MobileNumber();
 
-    [GeneratedRegex(@"^[^@\s]+@[^@\s]+\.[^@\s]+\z")]
+    /// <summary>In visible letters alone: the log shows it beside a code.</summary>
+    [GeneratedRegex(@"^[!-?A-~]+@[!-?A-~]+\.[!-?A-~]+\z")]
     private static partial Regex EmailAddress();
 }

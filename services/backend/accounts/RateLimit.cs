@@ -37,13 +37,13 @@ public sealed class RateLimit(int atOnceForAccount, TimeSpan forEach, string ref
     {
         // A name can have any length, its hash has not.
         var account = StringComparer.OrdinalIgnoreCase.GetHashCode(name);
-        return Limit(asked, next, $"{account} from {Household(asked)}", alsoRight);
+        return Limit(asked, next, $"{account} from {Household(asked.HttpContext)}", alsoRight);
     }
 
     private async ValueTask<object?> Limit(
         EndpointFilterInvocationContext asked, EndpointFilterDelegate next, string account, bool alsoRight)
     {
-        var who = (account, Household(asked));
+        var who = (account, Household(asked.HttpContext));
         // Counted before the answer is known, or a thousand guesses at once would count as one.
         if (!TryTake(who)) return Answer.Refusal(StatusCodes.Status429TooManyRequests, refusal);
         var answer = await next(asked);
@@ -80,9 +80,9 @@ public sealed class RateLimit(int atOnceForAccount, TimeSpan forEach, string ref
     }
 
     /// <summary>One machine may have 2^64 addresses of IPv6, which share their first half.</summary>
-    private static string Household(EndpointFilterInvocationContext asked)
+    public static string Household(HttpContext asked)
     {
-        var address = asked.HttpContext.Connection.RemoteIpAddress!;
+        var address = asked.Connection.RemoteIpAddress!;
         return address is { AddressFamily: AddressFamily.InterNetworkV6, IsIPv4MappedToIPv6: false }
             ? Convert.ToHexString(address.GetAddressBytes().AsSpan(0, 8))
             : address.MapToIPv4().ToString();

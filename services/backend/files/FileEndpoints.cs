@@ -7,6 +7,9 @@ public sealed class FileEndpoints(UserFiles files, Links links, bool isOpenToOth
 {
     private const int LongestName = 200;
 
+    /// <summary>What arrives lies on the disk until it is whole, and some files never are.</summary>
+    private readonly Turns _uploads = new(static asked => $"{asked.Features.Get<Person>()!.Id}", ofEach: 4, mostWaiting: 30);
+
     public void Map(IEndpointRouteBuilder members)
     {
         members.MapGet("userFiles", (Person me, string? type) =>
@@ -14,7 +17,8 @@ public sealed class FileEndpoints(UserFiles files, Links links, bool isOpenToOth
             var mine = files.For(me, type);
             return Answer.Data(new { files = mine, pagination = new { count = mine.Length } });
         });
-        members.MapPost("uploadUserFile", Upload).WithMetadata(new RequestSizeLimitAttribute(UserFiles.BiggestBytes));
+        members.MapPost("uploadUserFile", Upload).WithMetadata(new RequestSizeLimitAttribute(UserFiles.BiggestBytes))
+            .AddEndpointFilter(_uploads.Wait);
         members.MapGet("userFile/{id:int}", (Person me, int id) =>
         {
             if (Array.Find(Catalogue.Files, sample => sample.Id == id) is { } sample) return Results.Redirect(links.Absolute(sample.Path));
@@ -24,8 +28,10 @@ public sealed class FileEndpoints(UserFiles files, Links links, bool isOpenToOth
         });
     }
 
-    private async Task<IResult> Upload(Person me, Fields form)
+    /// <param name="asked">In place of its form, which would be read before the filter.</param>
+    private async Task<IResult> Upload(Person me, HttpContext asked)
     {
+        var form = await Fields.BindAsync(asked) ?? new Fields(FormCollection.Empty);
         var (name, file, isForAll) = (form["name"].Trim(), form.File("file"), form["forAll"] == "true");
         var type = file == null ? null : UserFiles.TypeOf(file);
         var mistakes = new Mistakes();

@@ -75,13 +75,13 @@ public sealed class UserFiles(Database database, Links links, string folder)
     /// <param name="mimeType">Its <see cref="TypeOf"/>.</param>
     public async Task<object?> Add(Person? owner, string name, IFormFile file, string mimeType)
     {
+        var storedAs = Convert.ToHexStringLower(RandomNumberGenerator.GetBytes(16)) + Endings[mimeType];
+        Directory.CreateDirectory(folder);
         // One after the other, or many at once would all find the same room.
         await _turn.WaitAsync();
         try
         {
             if (owner != null && BytesOf(owner) + file.Length > MostBytes) return null;
-            var storedAs = Convert.ToHexStringLower(RandomNumberGenerator.GetBytes(16)) + Endings[mimeType];
-            Directory.CreateDirectory(folder);
             await using (var stored = File.Create(PathOf(storedAs))) await file.CopyToAsync(stored);
             var id = database.Add($"""
                 INSERT INTO files (id, owner, name, mime_type, stored_as, created_at)
@@ -89,6 +89,11 @@ public sealed class UserFiles(Database database, Links links, string folder)
                     {mimeType}, {storedAs}, {Meetings.Write(DateTime.UtcNow)})
                 """);
             return Tell(Find(id)!);
+        }
+        catch
+        {
+            File.Delete(PathOf(storedAs)); // The first part of a file would keep a full disk full.
+            throw;
         }
         finally { _turn.Release(); }
     }

@@ -28,6 +28,12 @@ public sealed record Meeting
 
 public sealed class Meetings(Database database)
 {
+    /// <summary>Of one person. Those with other people invited count also when they are over: they stay in all those lists.</summary>
+    public const int MostAhead = 100;
+
+    /// <summary>Of one person, past ones included: there are a million codes for everybody.</summary>
+    private const int Most = 10_000;
+
     private const string TimeFormat = "yyyy-MM-dd'T'HH:mm:ss'Z'";
 
     public static string Write(DateTime time) => time.ToString(TimeFormat, CultureInfo.InvariantCulture);
@@ -44,8 +50,14 @@ public sealed class Meetings(Database database)
         WHERE creator = {person.Id}
             OR id IN (SELECT meeting FROM invitations WHERE person = {person.Id})
             OR id IN (SELECT meeting FROM arrivals WHERE person = {person.Id})
-        ORDER BY starts_at < {Write(DateTime.UtcNow.AddDays(-1))}, starts_at
+        ORDER BY starts_at < {DaysPast}, starts_at
         """);
+
+    /// <param name="except">A meeting that is about to change, or 0.</param>
+    public bool HasRoomFor(Person creator, int except) => database.Read($"""
+        SELECT count(*) < {Most} AND total(starts_at >= {DaysPast} OR id IN (SELECT meeting FROM invitations)) < {MostAhead} AS has_room
+        FROM meetings WHERE creator = {creator.Id} AND id <> {except}
+        """, row => row.Truth("has_room"))[0];
 
     /// <summary>Whoever comes by the code has the meeting in their list from then on, and need not ask for the code again.</summary>
     public void NoteArrival(Meeting meeting, Person guest) =>
@@ -88,6 +100,9 @@ public sealed class Meetings(Database database)
             if (FindByCode(code) == null) return code;
         }
     }
+
+    /// <summary>What began before is over.</summary>
+    private static string DaysPast => Write(DateTime.UtcNow.AddDays(-1));
 
     private void Invite(int meeting, int[] people)
     {

@@ -3,6 +3,7 @@ namespace Kovra.Backend;
 /// <summary>Meetings: making them, finding them, and finding the way in by code.</summary>
 public sealed class MeetingEndpoints(Meetings meetings, Spaces spaces, People people, RoomAnswers answers, RateLimit guesses)
 {
+    private const int LongestName = 200, LongestDescription = 2000;
     private static readonly TimeSpan UsualLength = TimeSpan.FromHours(1);
 
     /// <summary>The request body that creates or changes a meeting. A new one has no number yet.</summary>
@@ -79,7 +80,12 @@ public sealed class MeetingEndpoints(Meetings meetings, Spaces spaces, People pe
     {
         var mistakes = new Mistakes();
         mistakes.Unless(!string.IsNullOrWhiteSpace(wish.name), "name", "A name is needed.");
+        mistakes.Unless(wish.name.Length <= LongestName, "name", $"A name has at most {LongestName} characters.");
+        mistakes.Unless(wish.description.Length <= LongestDescription, "description",
+            $"A description has at most {LongestDescription} characters.");
         mistakes.Unless(Meetings.TryReadTime(wish.dateTime, out _), "dateTime", "This is no date and time.");
+        mistakes.Unless(meetings.HasRoomFor(me, except: wish.meetingId), "dateTime",
+            $"Nobody can have more than {Meetings.MostAhead} meetings ahead.");
         if (wish.useSpace)
         {
             var space = wish.spaceId is { } id ? spaces.Find(id) : null;

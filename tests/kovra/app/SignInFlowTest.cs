@@ -297,6 +297,40 @@ public sealed class SignInFlowTest : IDisposable
         Assert.False(ClientSessionManager.UserExist());
     }
 
+    [Theory]
+    [InlineData(401, "{}")]
+    [InlineData(200, """{"spaces":[]}""")]
+    public void Whose_sign_in_has_run_out_is_told_also_where_everybody_may_see_the_public_spaces(int status, string own)
+    {
+        using var lobby = Open();
+        lobby.SignIn();
+        if (status == 401) lobby.World.ExpectError("Status: 401");
+        if (status == 401) lobby.World.ExpectError("[KovraApiManager] Failed to load");
+        _backend.Say("getSpace", own, status).Say("getTeamMembersSpaces", own, status)
+            .Say("getPublicSpaces", """{"publicSpaces":[{"id":6,"name":"Plaza"}]}""");
+        _backend.Say("validateToken", """{"valid":false}""").Hold("validateToken");
+        lobby.Click("Spaces_Button");
+        lobby.Until(() => _heard.Text.Contains("Spaces loaded."));
+        _backend.Release("validateToken");
+        lobby.Until(() => lobby.Panel == "AuthPanel");
+        Assert.Equal(("Please sign in again. It has been a while.", false), (lobby.Notice, ClientSessionManager.UserExist()));
+    }
+
+    [Fact]
+    public void Who_leaves_the_dashboard_before_the_spaces_are_there_is_not_signed_out_unseen()
+    {
+        using var lobby = Open();
+        lobby.SignIn();
+        foreach (var list in (string[])["getSpace", "getTeamMembersSpaces", "getPublicSpaces"]) _backend.Say(list, "{}");
+        _backend.Say("validateToken", """{"valid":false}""").Hold("validateToken");
+        lobby.Click("Spaces_Button");
+        lobby.Click("NavBar/Settings");
+        _backend.Release("validateToken");
+        lobby.Until(() => _heard.Text.Contains("Spaces loaded."));
+        lobby.World.Seconds(1);
+        Assert.Equal(("", true), (lobby.Notice, ClientSessionManager.UserExist()));
+    }
+
     [Fact]
     public void A_backend_that_is_silent_is_not_waited_for_twice_until_the_list_opens()
     {

@@ -241,7 +241,7 @@ public sealed class ApplicationManager : Behaviour
             var signIn = IsSignInOver();
             var catalog = await Here(Api.LoadAllSpacesAsync(_gone.Token));
             Log.Info("[ApplicationManager] Spaces loaded.");
-            var isOver = !catalog.HasAny && await signIn;
+            var isOver = await Here(signIn);
             if (!isStillHere()) return;
             if (isOver)
             {
@@ -258,8 +258,8 @@ public sealed class ApplicationManager : Behaviour
         }
     }
 
-    /// <summary>A phone keeps the lobby open for weeks. Whose sign-in has run out would find an empty list at each try.</summary>
-    private async Task<bool> IsSignInOver() => await Here(Api.ValidateTokenAsync(_gone.Token))
+    /// <summary>A phone keeps the lobby open for weeks. This forgets nobody, as the manager would: the user is to be told first.</summary>
+    private async Task<bool> IsSignInOver() => await KovraApi.Instance.ValidateTokenAsync(ClientSessionManager.GetUserToken(), _gone.Token)
         is { IsSuccess: true, Data.valid: false } or { ErrorType: ApiErrorType.Authentication };
 
     // ---- for all of them ----
