@@ -212,10 +212,10 @@ public sealed class RoomTest(SharedBackend shared) : IClassFixture<SharedBackend
         var errors = Plan(guest, new string('n', 201), "2030-01-01", new string('d', 2001))["data"]!["errors"]!.AsObject();
         Assert.Equal(["name", "description"], errors.Select(static entry => entry.Key));
 
-        // Those of days past stay in the list, too.
-        var meetings = Enumerable.Range(0, 110).Select(i => Plan(guest, $"{i}", i % 2 == 0 ? "2030-01-01" : "2020-01-01")).ToList();
-        Assert.Equal(100, victim.Get("getUserMeetings")["data"]!["meetings"]!.AsArray().Count);
+        Assert.Equal(400, Plan(guest, "Past", "2020-01-01").Status);
+        var meetings = Enumerable.Range(0, 101).Select(i => Plan(guest, $"{i}", "2030-01-01")).ToList();
         Assert.Equal((200, 400), (meetings[99].Status, meetings[100].Status));
+        Assert.Equal(100, victim.Get("getUserMeetings")["data"]!["meetings"]!.AsArray().Count);
         Assert.Equal(200, Plan(victim, "Mine", "2030-01-01").Status);
         Assert.Equal(200, guest.PostJson("editMeeting", new
         {

@@ -28,13 +28,16 @@ public sealed record Meeting
 
 public sealed class Meetings(Database database)
 {
-    /// <summary>Of one person. Those with other people invited count also when they are over: they stay in all those lists.</summary>
+    /// <summary>Of one person.</summary>
     public const int MostAhead = 100;
 
     /// <summary>Of one person, past ones included: there are a million codes for everybody.</summary>
     private const int Most = 10_000;
 
     private const string TimeFormat = "yyyy-MM-dd'T'HH:mm:ss'Z'";
+
+    /// <summary>What began before is over.</summary>
+    public static DateTime DaysPast => DateTime.UtcNow.AddDays(-1);
 
     public static string Write(DateTime time) => time.ToString(TimeFormat, CultureInfo.InvariantCulture);
 
@@ -50,12 +53,12 @@ public sealed class Meetings(Database database)
         WHERE creator = {person.Id}
             OR id IN (SELECT meeting FROM invitations WHERE person = {person.Id})
             OR id IN (SELECT meeting FROM arrivals WHERE person = {person.Id})
-        ORDER BY starts_at < {DaysPast}, starts_at
+        ORDER BY starts_at < {Write(DaysPast)}, starts_at
         """);
 
     /// <param name="except">A meeting that is about to change, or 0.</param>
     public bool HasRoomFor(Person creator, int except) => database.Read($"""
-        SELECT count(*) < {Most} AND total(starts_at >= {DaysPast} OR id IN (SELECT meeting FROM invitations)) < {MostAhead} AS has_room
+        SELECT count(*) < {Most} AND total(starts_at >= {Write(DaysPast)}) < {MostAhead} AS has_room
         FROM meetings WHERE creator = {creator.Id} AND id <> {except}
         """, row => row.Truth("has_room"))[0];
 
@@ -100,9 +103,6 @@ public sealed class Meetings(Database database)
             if (FindByCode(code) == null) return code;
         }
     }
-
-    /// <summary>What began before is over.</summary>
-    private static string DaysPast => Write(DateTime.UtcNow.AddDays(-1));
 
     private void Invite(int meeting, int[] people)
     {

@@ -83,7 +83,9 @@ public sealed class MeetingEndpoints(Meetings meetings, Spaces spaces, People pe
         mistakes.Unless(wish.name.Length <= LongestName, "name", $"A name has at most {LongestName} characters.");
         mistakes.Unless(wish.description.Length <= LongestDescription, "description",
             $"A description has at most {LongestDescription} characters.");
-        mistakes.Unless(Meetings.TryReadTime(wish.dateTime, out _), "dateTime", "This is no date and time.");
+        mistakes.Unless(Meetings.TryReadTime(wish.dateTime, out var start), "dateTime", "This is no date and time.");
+        // It would stay in the lists of all who are invited.
+        mistakes.Unless(wish.userIds.Length == 0 || start >= Meetings.DaysPast, "dateTime", "Nobody can be invited to a day that is past.");
         mistakes.Unless(meetings.HasRoomFor(me, except: wish.meetingId), "dateTime",
             $"Nobody can have more than {Meetings.MostAhead} meetings ahead.");
         if (wish.useSpace)
