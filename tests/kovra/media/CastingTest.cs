@@ -261,6 +261,9 @@ public sealed class CastingTest : IDisposable
         room.Seconds(0.5f);
         Assert.Equal($"slides-{TvController.CastsAtOnce}.pdf", jonas.Pdf().pdfUrl);
         room.Seconds(TvController.SecondsPerCast);
+        mina.Pdf().CmdSetPdf("as-soon-as-a-film.pdf", 10);
+        room.Seconds(TvController.SecondsPerDocument);
+        Assert.Equal($"slides-{TvController.CastsAtOnce}.pdf", jonas.Pdf().pdfUrl);
         mina.Pdf().CmdSetPdf("later.pdf", 10);
         room.Until(() => jonas.Pdf().pdfUrl == "later.pdf");
     }

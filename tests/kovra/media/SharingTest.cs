@@ -154,6 +154,20 @@ public sealed class SharingTest : IDisposable
     }
 
     [Fact]
+    public void A_model_that_still_loads_when_its_senders_next_is_refused_comes_to_stand_on_the_floor()
+    {
+        var mina = _room.Enter("Mina");
+        for (var i = 0; i < SharedFileSpawner.SpawnsAtOnce; i++)
+            Models(mina).SpawnModel($"{_files.Address}/avatars/1.glb", "Statue", ".glb");
+        Models(mina).SpawnModel($"{_files.Address}/avatars/2.glb", "Refused", ".glb");
+        _room.Seconds(0.3f);
+        var model = mina.Find<NetworkModelLoader>();
+        _room.Await(() => model.Model != null);
+        _room.Seconds(0.5f);
+        Assert.Equal(0, mina.Do(() => model.Model!.FindAllInChildren<Renderer>().Min(part => part.Bounds.Min.Y)), 0.01f);
+    }
+
+    [Fact]
     public void A_part_without_end_is_not_shown_and_the_rest_of_the_model_is_fitted()
     {
         var mina = _room.Enter("Mina");
@@ -247,6 +261,23 @@ public sealed class SharingTest : IDisposable
         int Count() => jonas.Do(() => Search.All<NetworkImageLoader>().Count);
     }
 
+    /// <summary>Each takes the place of the one before, so that their number in the room never bounds them.</summary>
+    [Fact]
+    public void Who_changes_a_model_without_end_has_the_others_fetch_six_and_then_one_in_15_seconds_and_is_told_so()
+    {
+        var (eve, jonas) = (_room.Enter("Eve"), _room.Enter("Jonas"));
+        var (told, seen) = (new List<string>(), new HashSet<NetworkModelLoader>());
+        Models(eve).Refused.AddListener(told.Add);
+        for (var second = 0; second < 60; second++)
+        {
+            Models(eve).CmdSpawnModel("", "Noise", ".glb", default, Quaternion.Identity);
+            _room.Seconds(1);
+            seen.UnionWith(jonas.All<NetworkModelLoader>());
+        }
+        Assert.InRange(seen.Count, 6, 6 + 60 / 15);
+        Assert.Contains(SharedFileSpawner.TooFast, told);
+    }
+
     [Fact]
     public void One_account_brings_no_more_pictures_from_two_devices_or_after_coming_back()
     {
@@ -267,31 +298,33 @@ public sealed class SharingTest : IDisposable
     }
 
     [Fact]
-    public void Each_of_a_class_that_shares_an_account_puts_up_a_picture_a_note_and_a_camera_also_while_one_floods()
+    public void Each_of_a_class_that_shares_an_account_puts_up_a_picture_a_model_a_note_and_a_camera_also_while_one_floods()
     {
         using var backend = new LocalBackend();
         using var room = new TestRoom(MediaKit.AddSpawners, backend: backend.Address);
         var pupils = Enumerable.Range(0, 10).Select(i =>
             room.Enter($"Pupil {i}", token: TestSession.TokenOf(backend, TestSession.Mina))).ToList();
-        room.Seconds(10);
+        room.Seconds(30);
         Flood(pupils[0], seconds: 1);
-        for (var i = 0; i < 20; i++) PutUpNoteAndCamera(pupils[0]);
+        for (var i = 0; i < 20; i++) PutUpTheRest(pupils[0]);
         room.Seconds(0.3f);
         var (pictures, notes) = (Count<NetworkImageLoader>(), Count<NetworkNote>());
 
         foreach (var pupil in pupils[1..])
         {
             Images(pupil).CmdSpawnImage("", "Holiday", default, Quaternion.Identity);
-            PutUpNoteAndCamera(pupil);
+            PutUpTheRest(pupil);
         }
         room.Seconds(0.3f);
         Assert.Equal((pictures + 9, notes + 9), (Count<NetworkImageLoader>(), Count<NetworkNote>()));
+        Assert.Equal(pupils.Count, Count<NetworkModelLoader>());
         Assert.All(pupils[1..], pupil => Assert.Single(room.Server.All<PlacedCamera>(), camera => camera.Owner == pupil.OnServer.Owner));
 
         int Count<T>() where T : Component => room.Server.All<T>().Count;
 
-        static void PutUpNoteAndCamera(Person pupil)
+        static void PutUpTheRest(Person pupil)
         {
+            Models(pupil).CmdSpawnModel("", "Work", ".glb", default, Quaternion.Identity);
             pupil.Find<NetworkNoteSpawner>().CmdSpawnNote("Here", Color.White, Vector3.UnitY, Quaternion.Identity);
             pupil.Own<TabletCameraApp>().CmdSpawnCamera(Vector3.UnitY, Quaternion.Identity);
         }

@@ -5,7 +5,7 @@ namespace Kovra.Network;
 
 /// <summary>The PDF side of a TV. The server keeps the address and the page; each client fetches and draws the document itself.</summary>
 [OpenToScripts, OpenToPacks]
-public sealed partial class NetworkPdfController : TvController
+public sealed partial class NetworkPdfController() : TvController(SecondsPerDocument)
 {
     /// <summary>Seconds for which the former page stays up while the next is drawn.</summary>
     private const float PatienceForPage = 0.7f;

@@ -4,10 +4,10 @@ using Kovra.Netcode;
 namespace Kovra.Network;
 
 /// <summary>What the video side and the PDF side of a TV have in common: its realm, who may work it, and one screen.</summary>
-public abstract class TvController : BoundedComponent, IRoomTvRealm
+public abstract class TvController(int secondsPerCast = TvController.SecondsPerCast) : BoundedComponent, IRoomTvRealm
 {
-    /// <summary>Each cast makes everybody download: a guest gets so many at once, and then one every few seconds.</summary>
-    public const int CastsAtOnce = 8, SecondsPerCast = 3;
+    /// <summary>Each cast makes everybody download, a document as a whole: so many at once, then one every few seconds.</summary>
+    public const int CastsAtOnce = 8, SecondsPerCast = 3, SecondsPerDocument = 15;
 
     /// <summary>0 takes the realm in which the TV stands.</summary>
     [ClosedToScripts] public int tvRealmId;
@@ -31,7 +31,7 @@ public abstract class TvController : BoundedComponent, IRoomTvRealm
     protected abstract (TextureImage? First, TextureImage? Second, Renderer? Renderer) Displays { get; }
 
     /// <summary>On the server.</summary>
-    private protected GuestAllowance Casts { get; } = new(CastsAtOnce, 1.0 / SecondsPerCast);
+    private protected GuestAllowance Casts { get; } = new(CastsAtOnce, 1.0 / secondsPerCast);
 
     /// <summary>On a client whose user has gone to another realm.</summary>
     [ClosedToScripts] public void RefreshRealmVisibility() => ShowWhatIsCast();

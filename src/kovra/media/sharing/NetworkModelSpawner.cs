@@ -5,7 +5,7 @@ using Kovra.Netcode;
 namespace Kovra.Network;
 
 /// <summary>Puts 3D models into the room. Each connection has one: it gives way to the next, and leaves with its sender.</summary>
-public sealed partial class NetworkModelSpawner : SharedFileSpawner
+public sealed partial class NetworkModelSpawner() : SharedFileSpawner(SecondsPerModel)
 {
     /// <summary>Metres. No honest client reports more.</summary>
     private const float Tallest = 20;
