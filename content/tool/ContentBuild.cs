@@ -29,6 +29,7 @@ internal sealed class ContentBuild(Places places, Maker[] makers)
         Clear(maker.Folder, stamps);
         Directory.CreateDirectory(folder);
         maker.Make(folder);
+        isComplete &= new DirectoryInfo(folder).EnumerateFiles("*", SearchOption.AllDirectories).All(file => file.Length > 0);
         stamps.Keep(maker.Folder, isComplete ? stamp : stampOfRest);
         Console.WriteLine($"Made {maker.Folder}.");
     }

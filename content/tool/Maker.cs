@@ -30,5 +30,6 @@ internal abstract class Maker
     public bool IsComplete => Program == null || (Environment.GetEnvironmentVariable("PATH") ?? "").Split(Path.PathSeparator)
         .Any(folder => File.Exists(Path.Join(folder, OperatingSystem.IsWindows() ? $"{Program}.exe" : Program)));
 
+    /// <summary>An empty file stands in for what could not be made this time; the next start tries again.</summary>
     public abstract void Make(string folder);
 }

@@ -26,7 +26,14 @@ if (!PictureFile.IsUsable(writes: true, out var trouble))
 }
 Log.ToConsole = false; // Mistakes are listed at the end, each once.
 var watch = Stopwatch.StartNew();
-var mistakes = new ContentBuild(Places.Find(), [.. Maker.All]).Run(fresh);
+IReadOnlyList<string> mistakes;
+try { mistakes = new ContentBuild(Places.Find(), [.. Maker.All]).Run(fresh); }
+catch (Exception failure) when (FirstOf(failure) is IOException or UnauthorizedAccessException)
+{
+    // A full disk, or a clone that belongs to somebody else.
+    Console.Error.WriteLine(FirstOf(failure).Message);
+    return 1;
+}
 foreach (var mistake in mistakes) Console.Error.WriteLine(mistake);
 Console.WriteLine(mistakes.Count switch
 {
@@ -35,3 +42,6 @@ Console.WriteLine(mistakes.Count switch
     var count => $"{count} mistakes. The content was not packed.",
 });
 return mistakes.Count == 0 ? 0 : 1;
+
+// The makers work side by side, and so fail side by side.
+static Exception FirstOf(Exception failure) => failure is AggregateException all ? all.Flatten().InnerExceptions[0] : failure;

@@ -6,10 +6,10 @@ namespace Kovra.Launcher;
 /// <summary>Kovra for a person at this machine. Words for them go to standard error, because the output may belong to a pilot.</summary>
 public static class Desk
 {
-    private static readonly string Folder = Directory.CreateDirectory(Path.Combine(Programs.BuildFolder, "run")).FullName;
+    private static string Folder => Directory.CreateDirectory(Path.Combine(Programs.BuildFolder, "run")).FullName;
 
     /// <summary>Where further windows read how to find the servers of the first.</summary>
-    private static readonly string AddressFile = Path.Combine(Folder, "addresses.txt");
+    private static string AddressFile => Path.Combine(Folder, "addresses.txt");
 
     /// <summary>Whoever chooses a display or steers the client by its pilot has no use for the tour.</summary>
     private static bool NobodyIsThere => VirtualScreen.IsNeeded && !IsSet("KOVRA_DISPLAY") && !IsSet("KOVRA_PILOT");

@@ -12,14 +12,15 @@ internal sealed class Brush(SKCanvas canvas)
         using var canvas = new SKCanvas(bitmap);
         canvas.Clear();
         paint(new Brush(canvas));
-        using var stream = File.Create(file);
         var format = Path.GetExtension(file) switch
         {
             ".jpg" => SKEncodedImageFormat.Jpeg,
             ".webp" => SKEncodedImageFormat.Webp,
             _ => SKEncodedImageFormat.Png,
         };
-        bitmap.Encode(stream, format, quality);
+        // The library cannot bear a file on a full disk, and would end the program.
+        using var data = bitmap.Encode(format, quality);
+        File.WriteAllBytes(file, data.Span);
     }
 
     public static SKShader Plain(string color) => SKShader.CreateColor(Parse(color));

@@ -6,12 +6,14 @@ namespace Kovra.ContentTool.Media;
 /// <summary>A PDF file that is being written. Sizes are in points, from the upper left corner of a page.</summary>
 internal sealed class Pdf(string file, string title, float width, float height) : IDisposable
 {
-    private readonly SKDocument _document =
-        SKDocument.CreatePdf(file, SKDocumentPdfMetadata.Default with { Title = title, Creator = "Kovra" });
+    /// <summary>The library cannot bear a file on a full disk, and would end the program.</summary>
+    private readonly MemoryStream _bytes = new();
+    private SKDocument? _document;
     private SKCanvas? _page;
 
     public Brush BeginPage(string color)
     {
+        _document ??= SKDocument.CreatePdf(_bytes, SKDocumentPdfMetadata.Default with { Title = title, Creator = "Kovra" });
         var brush = new Brush(_page = _document.BeginPage(width, height));
         brush.Box(0, 0, width, height, Brush.Plain(color));
         return brush;
@@ -32,8 +34,9 @@ internal sealed class Pdf(string file, string title, float width, float height) 
 
     public void Dispose()
     {
-        _document.Close();
-        _document.Dispose();
+        _document?.Close();
+        _document?.Dispose();
+        File.WriteAllBytes(file, _bytes.ToArray());
     }
 
     private static SKTypeface FindTypeface(bool bold)

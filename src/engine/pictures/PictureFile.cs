@@ -19,7 +19,7 @@ public static class PictureFile
         trouble = "";
         try
         {
-            if (writes && SKFontManager.Default.MatchCharacter('a') == null)
+            if (writes && !Fonts.Has(Fonts.ThatWrites([], SKTypeface.Default, 400, italic: false), 'a'))
                 trouble = "Kovra finds no font on this machine; on Debian and Ubuntu, fonts-noto-core brings one.";
             else new SKBitmap(1, 1).Dispose();
         }

@@ -27,7 +27,7 @@ public static class Launch
         Http.PlainHosts = settings.PlainHttp.Split(',', StringSplitOptions.TrimEntries | StringSplitOptions.RemoveEmptyEntries);
         if (!PictureFile.IsUsable(settings.Display != DisplayKind.None, out var trouble))
         {
-            Log.Error(trouble);
+            Window.Explain(world, trouble);
             return 1;
         }
 

@@ -49,8 +49,8 @@ public sealed class NarrowLineTest : IDisposable
         Assert.All(copies[..Speakers], copy => Assert.InRange(copy.Heard.Count - heard, 0.97 * Seconds * FramesPerSecond, int.MaxValue));
         Assert.InRange(longestUnseen, 0, FramesPerSecond / 2);
 
-        _room.Server.Do(() => _room.Server.Copy(flooder)!.RpcWave(-1));
-        _room.Until(() => copies[^1].Told[^1] == "wave -1");
+        _room.Server.Do(() => _room.Server.Copy(flooder)!.RpcWave(inEachFrame));
+        _room.Until(() => copies[^1].Told[^1] == $"wave {inEachFrame}");
         Assert.Equal(_room.Server.Copy(flooder)!.Transform.Position, copies[^1].Transform.Position);
 
         void Step(int seconds, Action<int>? afterFrame = null)

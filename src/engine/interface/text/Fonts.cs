@@ -69,7 +69,7 @@ internal sealed class Fonts : FontMapper, ICharacterMatcher
         return font.Metrics.Descent - font.Metrics.Ascent + font.Metrics.Leading;
     }
 
-    private static bool Has(SKTypeface face, int letter)
+    internal static bool Has(SKTypeface face, int letter)
     {
         using var font = new SKFont(face);
         return font.ContainsGlyph(letter);

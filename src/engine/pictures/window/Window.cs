@@ -97,7 +97,7 @@ public sealed unsafe class Window : IDisposable
     /// <summary>Tells the user why there is no window. Published for Windows, the program has no console that could show it.</summary>
     public static void Explain(World world, string trouble)
     {
-        Console.Error.WriteLine(trouble);
+        Log.Error(trouble);
         if (OperatingSystem.IsWindows() && world.Settings.Display == DisplayKind.Window)
             SDL_ShowSimpleMessageBox(SDL_MessageBoxFlags.SDL_MESSAGEBOX_ERROR, Screen.Of(world).Title, trouble, null);
     }
