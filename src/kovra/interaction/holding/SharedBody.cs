@@ -4,7 +4,7 @@ using Kovra.Netcode;
 
 /// <summary>
 /// The one place that decides whether forces move a networked thing. They do on the copy that is the source of its pose, and
-/// only while nothing keeps it. Others say here what keeps it, since <see cref="Apply"/> overwrites the switch of the body.
+/// only while nothing keeps it. Others say here what keeps it: this overwrites <see cref="RigidBody.IsKinematic"/>.
 /// </summary>
 [OnlyOne, OpenToScripts, OpenToPacks]
 public sealed class SharedBody : NetworkComponent
