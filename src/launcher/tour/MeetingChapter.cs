@@ -26,6 +26,7 @@ internal static class MeetingChapter
         mina.Click("Cast");
         mina.Click("Next");
         mina.Do("tap", new { key = "T" });
+        mina.WalkTo(hers, "Plants/Rubber plant", metres: 1.6f); // The table is in the way.
         mina.WalkTo(hers, Screen, metres: 2.8f);
         mina.AimAt(hers, Screen);
         mina.Do("tap", new { key = "F1" });
