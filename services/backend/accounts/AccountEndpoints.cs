@@ -18,18 +18,19 @@ public sealed partial class AccountEndpoints(
     private readonly RateLimit _messages = new(5, TimeSpan.FromSeconds(30), "Several codes were sent. Use the last one, or wait a minute.");
 
     // Each takes a core for a while. A crowd that signs up keeps nobody from signing in.
+    // Waiting comes before the count of wrong tries: who hangs up meanwhile has tried nothing.
     private readonly Turns _signIns = new(RateLimit.Household, ofEach: 1, together: 2), _signUps = new(RateLimit.Household, 1, 1);
 
     public void Map(IEndpointRouteBuilder open, IEndpointRouteBuilder members)
     {
         open.MapPost("login", (Fields form) => SignIn(form["mobileNumber"], form["password"], "phone number"))
-            .AddEndpointFilter(guesses.LimitFor("mobileNumber")).AddEndpointFilter(_signIns.Wait);
+            .AddEndpointFilter(_signIns.Wait).AddEndpointFilter(guesses.LimitFor("mobileNumber"));
         open.MapPost("emailLogin", (Fields form) => SignIn(form["email"], form["password"], "e-mail address"))
-            .AddEndpointFilter(guesses.LimitFor("email")).AddEndpointFilter(_signIns.Wait);
+            .AddEndpointFilter(_signIns.Wait).AddEndpointFilter(guesses.LimitFor("email"));
         open.MapPost("signup", (Fields form) => SignUp(form, byEmail: false))
-            .AddEndpointFilter(guesses.LimitFor("mobileNumber", alsoRight: true)).AddEndpointFilter(_signUps.Wait);
+            .AddEndpointFilter(_signUps.Wait).AddEndpointFilter(guesses.LimitFor("mobileNumber", alsoRight: true));
         open.MapPost("emailSignup", (Fields form) => SignUp(form, byEmail: true))
-            .AddEndpointFilter(guesses.LimitFor("email", alsoRight: true)).AddEndpointFilter(_signUps.Wait);
+            .AddEndpointFilter(_signUps.Wait).AddEndpointFilter(guesses.LimitFor("email", alsoRight: true));
         // Room servers ask about their guests, too: the token that counts is the one in the form.
         open.MapPost("validateToken", (Fields form) => Validate(form["token"]));
 
