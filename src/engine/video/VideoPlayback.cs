@@ -4,7 +4,7 @@ namespace Kovra.Engine;
 
 /// <summary>One opened video. It keeps a decoder at whatever moment the player asks for, by starting and ending them.</summary>
 /// <param name="starts">Limits how often it may start one.</param>
-/// <param name="seeksFreely">Then it limits only the tries on a lost line.</param>
+/// <param name="seeksFreely">Then only the tries on a lost line are limited.</param>
 internal sealed class VideoPlayback(VideoRelay relay, VideoFormat format, PixelSize size, TokenBucket starts, bool seeksFreely)
 {
     // All in seconds.

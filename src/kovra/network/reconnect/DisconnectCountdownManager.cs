@@ -20,7 +20,7 @@ public sealed class DisconnectCountdownManager : Behaviour
     private MultiPlatformNetworkManager? networkManager;
     private float currentTimer;
     private float reconnectTimer;
-    private double _hasStayedAt;
+    private double _beginsAnewFrom;
 
     public event Action? OnCountdownStarted;
 
@@ -38,7 +38,7 @@ public sealed class DisconnectCountdownManager : Behaviour
         if (isCountingDown || networkManager is { SceneObject.IsBeingDestroyed: true }) return;
         isCountingDown = true;
         // Who is thrown out right after each return goes on counting, or would never get out.
-        if (Time.UnscaledNow >= _hasStayedAt) (currentTimer, reconnectTimer) = (disconnectWaitTime, 0);
+        if (Time.UnscaledNow >= _beginsAnewFrom) (currentTimer, reconnectTimer) = (disconnectWaitTime, 0);
         OnCountdownStarted?.Invoke();
     }
 
@@ -46,7 +46,7 @@ public sealed class DisconnectCountdownManager : Behaviour
     {
         if (!isCountingDown) return;
         isCountingDown = false;
-        _hasStayedAt = Time.UnscaledNow + SecondsToStay;
+        _beginsAnewFrom = Time.UnscaledNow + SecondsToStay;
         OnCountdownStopped?.Invoke();
         Log.Info("Reconnected successfully! Stopping disconnect timers.");
     }

@@ -42,6 +42,10 @@ internal sealed class TabletCast<T> where T : TvController
         return true;
     }
 
+    /// <summary>What the cast has to stop. Of a TV with both sides the server itself clears the other one, if it takes the cast.</summary>
+    public IEnumerable<TOther> OnOtherTvs<TOther>(IEnumerable<TOther> sides) where TOther : TvController =>
+        sides.Where(side => !_tvs.Exists(tv => tv.SceneObject == side.SceneObject));
+
     /// <summary>A TV that does not show the cast, or is in another realm, hears the state once it does.</summary>
     /// <param name="state">All that it may have missed, where the command does not say that.</param>
     public void Tell(Action<T> command, Action<T>? state = null)

@@ -63,9 +63,7 @@ public sealed class TabletPdfPlayerUI : Behaviour
         {
             var tvs = RoomTvCastHelper.GetPdfControllersForLocalPlayer();
             if (!_castingControllers.TryBegin(currentUrl!, tvs)) return;
-            // Of a TV with both sides the server itself clears the other one, if it takes the cast.
-            foreach (var video in RoomTvCastHelper.GetVideoControllersForLocalPlayer())
-                if (!tvs.Any(tv => tv.SceneObject == video.SceneObject)) video.CmdStop();
+            foreach (var video in _castingControllers.OnOtherTvs(RoomTvCastHelper.GetVideoControllersForLocalPlayer())) video.CmdStop();
             foreach (var tv in tvs) tv.CmdSetPdf(currentUrl, document.PageCount);
             TurnTo(currentPage);
         }

@@ -155,11 +155,8 @@ public sealed class TabletVideoPlayerUI : VideoPanel
             TabletNotice.ShowTrouble("There is no screen here to cast to.");
             return;
         }
-        var tvs = RoomTvCastHelper.GetVideoControllersForLocalPlayer();
-        if (!_networkControllers.TryBegin(_currentUrl!, tvs)) return;
-        // Of a TV with both sides the server itself clears the other one, if it takes the cast.
-        foreach (var pdf in RoomTvCastHelper.GetPdfControllersForLocalPlayer())
-            if (!tvs.Any(tv => tv.SceneObject == pdf.SceneObject)) pdf.CmdStop();
+        if (!_networkControllers.TryBegin(_currentUrl!, RoomTvCastHelper.GetVideoControllersForLocalPlayer())) return;
+        foreach (var pdf in _networkControllers.OnOtherTvs(RoomTvCastHelper.GetPdfControllersForLocalPlayer())) pdf.CmdStop();
         // The room would see nothing but the last picture of a film that has run out here.
         if (Player.Length > 0 && Player.Time >= Player.Length) Player.Play();
         spawner.SpawnVideo(_currentUrl, _currentTitle, null, Player.Length);
